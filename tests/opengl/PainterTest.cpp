@@ -10,7 +10,9 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstddef>
 #include <numeric>
+#include <utility>
 #include <vector>
 
 using namespace QRTInternal;
@@ -97,10 +99,26 @@ int CountLit(const std::vector<Pixel>& pixels)
 TEST_F(PainterTest, ThereIsAProgramForAllThatMayCome)
 {
     using enum ProgramKind::Bit;
-    for (const std::uint32_t what :
-         {0u, +Textured, Textured | MadeCoordinates, +Tinted, +Lit, Lit | Textured, Lit | Textured | MadeCoordinates,
-          Lit | Tinted, +Pen, +Symbols, Pixels | Textured, +Pieces, Lit | Pieces, +LeafColours, Lit | LeafColours,
-          Pen | LeafColours, Lit | Backs, Lit | Fronts | Textured | MadeCoordinates, Lit | Pieces | Fronts})
+    for (const std::uint32_t what : {0u,
+                                     +Textured,
+                                     Textured | MadeCoordinates,
+                                     +Tinted,
+                                     +Lit,
+                                     Lit | Textured,
+                                     Lit | Textured | MadeCoordinates,
+                                     Lit | Tinted,
+                                     +Pen,
+                                     +Symbols,
+                                     Symbols | Tinted,
+                                     Pixels | Textured,
+                                     +Pieces,
+                                     Lit | Pieces,
+                                     +LeafColours,
+                                     Lit | LeafColours,
+                                     Pen | LeafColours,
+                                     Lit | Backs,
+                                     Lit | Fronts | Textured | MadeCoordinates,
+                                     Lit | Pieces | Fronts})
         for (const std::uint32_t cuts : {0u, +Cut, +Fenced, Cut | Fenced}) {
             const std::uint32_t kind = what | cuts;
             for (const LightKind& light : {LightKind{}, {true, 0}, {false, what & Lit ? 2 : 0}})
@@ -296,6 +314,25 @@ TEST_F(PainterTest, KeptShapesStayAsTheyAre)
         store.TakeBack();
         EXPECT_EQ(keep(20, Small + round).page, other.page) << round;
     }
+}
+
+TEST_F(PainterTest, BuffersOfOneLargeFrameGoSoon)
+{
+    constexpr std::size_t Large = 8 << 20, Small = 1 << 12;
+    const std::vector<std::byte> data(Large);
+    StreamBuffers buffers;
+    for (int i = 0; i < 4; ++i)
+        buffers.Fill(data.data(), Large);
+    buffers.Done();
+    glFinish();
+    GLuint name = 0;
+    for (int pass = 0; pass < 60; ++pass) {
+        const GLuint former = std::exchange(name, buffers.Fill(data.data(), Small));
+        EXPECT_TRUE(pass < 2 || name == former) << "the one in use stays";
+        buffers.Done();
+        glFinish();
+    }
+    EXPECT_LT(buffers.GetFreeBytes(), Large);
 }
 
 TEST_F(PainterTest, SavedPicturesComeBack)

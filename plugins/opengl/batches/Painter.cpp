@@ -603,6 +603,13 @@ void Painter::Rest()
     _buffers.Done();
 }
 
+void Painter::GiveBack()
+{
+    Rest();
+    _buffers.GiveBack();
+    _capPainter.GiveBack();
+}
+
 template <class Row>
 GLuint Painter::Fill(const std::vector<Row>& rows)
 {

@@ -166,8 +166,9 @@ public:
     void Flush();
     /// Asked before each call of a flush: when it answers true the rest is left out. Null: nobody is in a hurry.
     void SetInterruption(std::function<bool()> isInterrupted) { _drawer.SetInterruption(std::move(isInterrupted)); }
-    void Forget(); ///< what was gathered is not drawn, and nobody is asked any more
-    void Rest();   ///< after a pass: what went to the card for it can be used again
+    void Forget();   ///< what was gathered is not drawn, and nobody is asked any more
+    void Rest();     ///< after a pass: what went to the card for it can be used again
+    void GiveBack(); ///< the picture is done, and the next one may be small: what has its size, or was sent for it
 
     /// A texture that is needed until the next flush only.
     void DeleteAfterwards(GLuint texture) { _oldTextures.push_back(texture); }

@@ -125,6 +125,14 @@ void QRTGLContext::ReleaseSensitiveData()
     _tools.reset();
 }
 
+void QRTGLContext::GiveBack()
+{
+    if (!_tools)
+        return;
+    _tools->painter.GiveBack();
+    _tools->crowdedEdges.GiveBack();
+}
+
 void QRTGLContext::BeginFrame()
 {
     _timeOfFrame = GetTimeInMilliseconds();
@@ -136,6 +144,8 @@ void QRTGLContext::BeginFrame()
     }
     _tools->painter.GetStore().TakeBack();
     _tools->sheetStore.BeginFrame();
+    if (_tools->letters.BeginFrame())
+        _tools->sheetStore.Clear();
     _tools->images.BeginFrame();
 }
 

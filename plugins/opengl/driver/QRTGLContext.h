@@ -20,6 +20,8 @@
 #include "opengl/targets/ScreenQuad.h"
 #include "opengl/targets/ShadowOverlay.h"
 
+#include <algorithm>
+#include <cstddef>
 #include <map>
 #include <memory>
 
@@ -46,8 +48,13 @@ public:
     /// How often the card has lost all it had: who keeps something there makes it anew.
     std::uint32_t CountLosses() const { return _losses; }
 
+    /// Software renderers hold what they drew into until its context ends, or much later.
+    void NoteSamples(std::size_t count) { _mostSamples = std::max(_mostSamples, count); }
+    bool MayRest() const { return _mostSamples <= (std::size_t{1} << 24); } ///< else it takes too much meanwhile
+
     // While it is current
-    void BeginFrame();                                            ///< what is not needed any more leaves the card
+    void GiveBack();   ///< what has the size of the last picture: the next one may be small
+    void BeginFrame(); ///< what is not needed any more leaves the card
     std::uint64_t GetTimeOfFrame() const { return _timeOfFrame; } ///< its beginning; for all that moves by itself
     CardContext& GetCard() { return *_card; }
     Painter& GetPainter() { return _tools->painter; }
@@ -102,6 +109,7 @@ private:
 
     std::unique_ptr<CardContext> _card; ///< null: this one stands for none
     std::uint32_t _losses = 0;
+    std::size_t _mostSamples = 0; ///< of a picture
     std::uint64_t _timeOfFrame = 0;
     // Until ReleaseSensitiveData
     std::unique_ptr<Tools> _tools;

@@ -29,7 +29,7 @@ void RestingContexts::GiveBack(QRTVisuContext* context)
 {
     if (!context)
         return;
-    {
+    if (static_cast<QRTGLContext*>(context)->MayRest()) {
         constexpr std::size_t Most = 4;
         const std::lock_guard lock(_mutex);
         if (_contexts.size() < Most) {

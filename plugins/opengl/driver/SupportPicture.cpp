@@ -30,6 +30,7 @@ void SupportPicture::SetContext(QRTVisuContext* context)
     if (_context) { // what belongs to a context ends in it
         Enter();
         EndPictures();
+        _context->GiveBack();
         End();
     }
     _context = static_cast<QRTGLContext*>(context);
@@ -106,6 +107,7 @@ bool SupportPicture::Prepare()
     if (picture.GetWidth() != width || picture.GetHeight() != height || picture.GetSamples() != samples ||
         picture.HasGlare() != hasGlare) {
         _isSaved = _isSaved && _usesHelper;
+        _context->NoteSamples(std::size_t(width) * height * std::max(samples, 1));
         if (!picture.Resize(width, height, samples, hasGlare))
             return false;
     }

@@ -28,8 +28,26 @@ void StreamBuffers::TakeBack()
         _waiting.pop_front();
     }
     constexpr std::size_t MostFree = 64;
-    for (; _free.size() > MostFree; _free.erase(_free.begin())) // the one that has rested longest
-        glDeleteBuffers(1, &_free.front().name);
+    constexpr std::uint32_t MostRest = 32; // a frame has several passes
+    const auto isOld = [this](const Buffer& buffer) { return _doneCount - buffer.lastUse > MostRest; };
+    for (; _free.size() > MostFree || (!_free.empty() && isOld(_free.front())); _free.erase(_free.begin()))
+        glDeleteBuffers(1, &_free.front().name); // the one that has rested longest
+}
+
+void StreamBuffers::GiveBack()
+{
+    TakeBack();
+    for (const Buffer& buffer : _free)
+        glDeleteBuffers(1, &buffer.name);
+    _free.clear();
+}
+
+std::size_t StreamBuffers::GetFreeBytes() const
+{
+    std::size_t bytes = 0;
+    for (const Buffer& buffer : _free)
+        bytes += buffer.capacity;
+    return bytes;
 }
 
 /// The sizes are powers of two, so that much the same data finds its buffer again.
@@ -39,12 +57,12 @@ StreamBuffers::Buffer StreamBuffers::GetFree(std::size_t size)
     const std::size_t capacity = std::bit_ceil(std::max(size, Smallest));
     const auto found = std::ranges::find(_free, capacity, &Buffer::capacity);
     if (found != _free.end()) {
-        const Buffer buffer = *found;
+        const Buffer buffer{found->name, capacity, _doneCount};
         _free.erase(found);
         glBindBuffer(GL_COPY_WRITE_BUFFER, buffer.name);
         return buffer;
     }
-    Buffer buffer{0, capacity};
+    Buffer buffer{0, capacity, _doneCount};
     glGenBuffers(1, &buffer.name);
     glBindBuffer(GL_COPY_WRITE_BUFFER, buffer.name);
     glBufferData(GL_COPY_WRITE_BUFFER, static_cast<GLsizeiptr>(capacity), nullptr, GL_STREAM_DRAW);
@@ -66,6 +84,7 @@ GLuint StreamBuffers::Fill(const void* data, std::size_t size)
 
 void StreamBuffers::Done()
 {
+    ++_doneCount;
     if (!_used.empty())
         _waiting.push_back({glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0), std::move(_used)});
     _used.clear();

@@ -3,6 +3,7 @@
 #include "opengl/gl/GL.h"
 
 #include <cstddef>
+#include <cstdint>
 #include <deque>
 #include <vector>
 
@@ -20,6 +21,8 @@ public:
 
     GLuint Fill(const void* data, std::size_t size);    ///< a buffer that keeps this until Done
     void Done();                                        ///< all commands that read them have been given
+    void GiveBack();                                    ///< those that wait for the next ones: none may come for long
+    std::size_t GetFreeBytes() const;                   ///< of those that wait for the next ones
     bool AreMany() const { return _used.size() > 256; } ///< time for Done
 
 private:
@@ -27,6 +30,7 @@ private:
     {
         GLuint name;
         std::size_t capacity;
+        std::uint32_t lastUse = 0; ///< how often Done was called before
     };
     struct Batch
     {
@@ -39,6 +43,7 @@ private:
 
     std::vector<Buffer> _free, _used;
     std::deque<Batch> _waiting;
+    std::uint32_t _doneCount = 0;
 };
 
 } // namespace QRTInternal

@@ -92,6 +92,12 @@ void LeafLists::ForgetOldBlocks(std::uint32_t patience)
         return (age > Long && !IsOfLastFrame(list)) ||
                (age > patience && 2 * std::ranges::count_if(list.steps, hasEnded) > std::ssize(list.steps));
     });
+    for (LeafList& list : _lists)
+        if (list.inOrder.lastRound < _lastForgotten) { // glass that nobody has seen since
+            list.inOrder = {};
+            list.isInOrder = false;
+        }
+    _lastForgotten = _clock.round;
     _drawer.ForgetRooms();
     _blocks.MarkUsed(_lists);
     const std::vector<std::uint32_t> places = _blocks.ForgetOld(patience);

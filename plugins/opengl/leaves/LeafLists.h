@@ -85,6 +85,7 @@ private:
     std::bitset<256> _shownColours;
     std::uint64_t _lastChange = 0; // of what is kept on the card
     std::uint32_t _materialPass = 0;
+    std::uint64_t _lastForgotten = 0; // the round of the last ForgetOldBlocks
 };
 
 } // namespace QRTInternal

@@ -23,6 +23,23 @@ LetterShapes::~LetterShapes()
     glDeleteTextures(TableCount, _textures);
 }
 
+bool LetterShapes::BeginFrame()
+{
+    constexpr std::size_t Many = 1 << 16;
+    if (_isFirstFrame && !_styles.empty()) {
+        _isFirstFrame = false;
+        _neededStyles = _styles.size();
+    }
+    if (_styles.size() <= 2 * _neededStyles + Many)
+        return false;
+    _styles = {};
+    _styleNumbers.clear();
+    _stepNumbers.clear();
+    _sent[Styles] = _room[Styles] = 0;
+    _isFirstFrame = true;
+    return true;
+}
+
 std::uint32_t LetterShapes::GetStart(std::uint32_t letter)
 {
     while (_starts.size() <= letter) {

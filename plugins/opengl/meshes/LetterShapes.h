@@ -31,6 +31,10 @@ public:
     LetterShapes& operator=(const LetterShapes&) = delete;
     ~LetterShapes();
 
+    /// Texts that turn or grow have other styles in each frame. True: there are so many old ones that all numbers of styles and
+    /// steps begin anew.
+    bool BeginFrame();
+
     std::uint32_t GetStart(std::uint32_t letter);                                  ///< its first texel
     std::uint32_t GetStartOnScreen(char32_t letter, const QRTCharacterFont& font); ///< the same
     std::uint32_t GetNumber(const LetterStyle& style);
@@ -53,6 +57,8 @@ private:
     std::map<std::array<float, 6>, std::uint32_t> _styleNumbers;
     std::unordered_map<char32_t, std::uint32_t> _screenStarts;
     std::unordered_map<ScreenSteps, std::uint32_t, ScreenSteps::Hash> _stepNumbers;
+    std::size_t _neededStyles = 0; ///< as many as the first frame took
+    bool _isFirstFrame = true;
     std::size_t _sent[TableCount] = {}, _room[TableCount] = {};
     GLuint _buffers[TableCount] = {}, _textures[TableCount] = {};
 };

@@ -85,7 +85,8 @@ public:
     enum Widths { AllWidths, ThinAlone, WideAlone }; ///< thin: of one pixel. Numbers that shaders know
     /// Of all: the length of their dashes, 0 for full lines.
     void DrawOutlines(int dash, bool areOnFaces, Widths widths);
-    void TellOutlines(); ///< to programs for edges
+    void TellOutlines();                      ///< to programs for edges
+    void GiveBack() { _layers.Resize(0, 0); } ///< all pictures
     bool HasOutlines() const { return _layers.CountLines() > 0; }
     void ForgetOutlines() { _layers.ForgetLines(); }
 

@@ -42,6 +42,13 @@ bool SheetTable::IsMostlyWaste() const
     return _wasted >= Little && _wasted >= _end / 2;
 }
 
+void SheetTable::Clear()
+{
+    glDeleteBuffers(1, &_buffer);
+    _buffer = 0;
+    _capacity = _end = _wasted = 0;
+}
+
 bool SheetTable::MakeRoom(Part& part, std::uint32_t rows)
 {
     if (rows <= part.room)
@@ -86,7 +93,6 @@ void SheetTable::Send(std::uint32_t first, const void* rows, std::size_t count)
 
 // --- Pages -------------------------------------------------------------------------------------------------------------
 
-/// With much waste all is sent anew, in the order of the next frame.
 void SheetStore::BeginFrame()
 {
     constexpr std::uint32_t Rest = 256;
@@ -97,8 +103,12 @@ void SheetStore::BeginFrame()
                 Leave(page.second);
             return rests;
         });
-    if (!_records.IsMostlyWaste() && !_groups.IsMostlyWaste())
-        return;
+    if (_records.IsMostlyWaste() || _groups.IsMostlyWaste())
+        Clear();
+}
+
+void SheetStore::Clear()
+{
     _pages.clear();
     _records.Clear();
     _groups.Clear();

@@ -38,7 +38,7 @@ public:
         Send(part.first, rows.data(), rows.size());
     }
     bool IsMostlyWaste() const;
-    void Clear() { _end = _wasted = 0; }
+    void Clear(); ///< and gives its room back
     GLuint GetTexture() const { return _texture; }
 
 private:
@@ -68,6 +68,7 @@ public:
     };
 
     void BeginFrame(); ///< pages that nobody has drawn for a while may lose their place
+    void Clear();      ///< all are sent anew, in the order of the next frame
 
     /// Where the pages lie. What isn't there yet is sent. False: there is no room.
     bool Place(std::span<const QRTSheetRun> pages, Letters letters, SheetKept& kept, Looks& looks);

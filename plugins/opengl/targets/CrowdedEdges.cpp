@@ -313,11 +313,19 @@ void main()
 
 CrowdedEdges::~CrowdedEdges()
 {
+    GiveBack();
     glDeleteVertexArrays(1, &_arrays);
+}
+
+void CrowdedEdges::GiveBack()
+{
     glDeleteFramebuffers(2, _frames);
     glDeleteFramebuffers(1, &_depthFrame);
     glDeleteTextures(2, _crowds);
     glDeleteTextures(1, &_depths);
+    _frames[0] = _frames[1] = _depthFrame = _crowds[0] = _crowds[1] = _depths = 0;
+    _size = {};
+    _depthSize = {};
 }
 
 void CrowdedEdges::Make(Programs& programs, int samples, bool areRods)
@@ -349,13 +357,8 @@ void CrowdedEdges::Make(Programs& programs, int samples, bool areRods)
             glUniform1i(program->GetPlace("widths"), 4);
         }
     }
-    if (!_arrays) {
+    if (!_arrays)
         glGenVertexArrays(1, &_arrays);
-        glGenFramebuffers(2, _frames);
-        glGenTextures(2, _crowds);
-        glGenFramebuffers(1, &_depthFrame);
-        glGenTextures(1, &_depths);
-    }
 }
 
 CrowdedEdges::Programs& CrowdedEdges::Count(const Lines& lines, bool areRods)
@@ -369,6 +372,10 @@ CrowdedEdges::Programs& CrowdedEdges::Count(const Lines& lines, bool areRods)
     const KeptState state;
     glBindVertexArray(_arrays);
     glActiveTexture(GL_TEXTURE2);
+    if (!_crowds[0]) {
+        glGenTextures(2, _crowds);
+        glGenFramebuffers(2, _frames);
+    }
     if (std::exchange(_size, size) != size)
         for (int i = 0; i < 2; ++i) {
             glBindTexture(GL_TEXTURE_2D, _crowds[i]);
@@ -424,6 +431,10 @@ void CrowdedEdges::CopyDepths(const Program& program, const Lines& edges, float 
 {
     const GLenum layout = edges.samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
     const std::array size = {edges.width, edges.height, edges.samples};
+    if (!_depths) {
+        glGenTextures(1, &_depths);
+        glGenFramebuffers(1, &_depthFrame);
+    }
     glActiveTexture(GL_TEXTURE3);
     glBindTexture(GL_TEXTURE_2D, _depths);
     BindFrame(GL_FRAMEBUFFER, _depthFrame);

@@ -24,6 +24,8 @@ public:
     CrowdedEdges(const CrowdedEdges&) = delete;
     CrowdedEdges& operator=(const CrowdedEdges&) = delete;
 
+    void GiveBack(); ///< textures of the picture's size
+
     /// Edges are marked by CallDrawer::FadingEdge. `below`, the picture without them, comes through. What stands alone before a crowd
     /// stays: see LineDepths::GetPixels for `hair`.
     void Fade(const Lines& edges, GLuint below, const std::array<float, 2>& hair);
