@@ -95,14 +95,12 @@ public:
     {
         if (hit.GetDimension() != other.GetDimension())
             return false;
-        constexpr float OfPart = 0.1f, OfParts = 0.5f, OfLineBehind = 1; // pixels
+        constexpr float OfPart = 0.1f, OfParts = 0.5f; // pixels
         const bool isSame = IsOfSamePart(hit, other);
         const float least = isSame ? OfPart : OfParts, distance = GetDistance(hit), otherDistance = GetDistance(other);
         // Where the cursor is on several edges of a part, it means the corner next to it
         const float alike = isSame && std::max(distance, otherDistance) <= OfLine ? OfLine : least;
         const float nearer = otherDistance - distance;
-        if (IsPlainlyBehind(hit, other))
-            return nearer > OfLineBehind;
         return nearer > alike ||
                (nearer >= -alike && !Covers(other, hit) &&
                 GetDistance(other.GetGlobalIntersection()) - GetDistance(hit.GetGlobalIntersection()) > least);
@@ -114,13 +112,6 @@ public:
         constexpr float Before = 0.05f; // pixels
         return IsLine(hit) && IsLine(other) && !IsOfSamePart(hit, other) && IsAsNear(hit, other) &&
                IsBehind(other, hit, Before);
-    }
-
-    /// So far that it is the other one which the cursor means, wherever it is hardly farther: lines have some thickness.
-    bool IsPlainlyBehind(const QRTPickPath& hit, const QRTPickPath& other) const
-    {
-        constexpr float Behind = 8; // pixels
-        return IsBehind(hit, other, Behind);
     }
 
     /// The cursor is as much on this line as on the other.
@@ -139,12 +130,6 @@ public:
         const QRTMathVectorf apart = b.GetGlobalIntersection() - place;
         constexpr float Apart = 0.05f, Turned = 0.01f; // pixels; a radian
         return (along ^ way).Length() <= Turned && (apart ^ along).Length() <= GetPixel(a) * Apart + GetRounding(place);
-    }
-
-    /// Far from the origin places are too coarse to tell what lies there.
-    bool IsPlaceKnown(const QRTPickPath& hit) const
-    {
-        return GetPixel(hit) * MostShown > GetRounding(hit.GetGlobalIntersection());
     }
 
     /// The surfaces on the line of sight through the place of a hit.
@@ -267,9 +252,6 @@ bool PutSeenFirst(QRTPickPathList& hits, const Click& click)
     if (surface && surface->IsRound()) // in a row of pipes that of a neighbour isn't meant
         std::erase_if(candidates, [](const QRTPickPath* hit) { return hit->IsRound() && IsLine(*hit); });
     const auto getDepthBehind = [&](const QRTPickPath* hit) { return sight.GetDepthBehind(*hit, *surface); };
-    for (QRTPickPath* const hit : candidates)
-        if (surface && IsLine(*hit) && IsOfSamePart(*hit, *surface) && getDepthBehind(hit) > Sight::MostShown)
-            hit->SetPassing(hit->GetIntersection()); // it hides this edge there, but perhaps not the corner
     const auto isUnderCursor = [&](const QRTPickPath* hit) {
         return !IsSurface(*hit) && !(surface && getDepthBehind(hit) > Sight::MostShown) &&
                sight.GetDistance(*hit) <= Sight::OfLine;
@@ -290,8 +272,6 @@ bool PutSeenFirst(QRTPickPathList& hits, const Click& click)
         constexpr int MostLooks = 10; // each costs a walk
         if (++looks > MostLooks)
             return false;
-        if (!sight.IsPlaceKnown(*hit))
-            return true;
         const auto there = sight.FindSurfacesAt(*hit);
         if (std::ranges::any_of(there, [&](const auto& other) { return sight.Hides(*other, *hit); }))
             return false;
@@ -309,12 +289,8 @@ bool PutSeenFirst(QRTPickPathList& hits, const Click& click)
     if (seen == end)
         return false;
     QRTPickPath* best = *seen;
-    const auto isRival = [&](const QRTPickPath* hit) { // an edge of the part under the cursor has them there alone
-        return !surface || !IsOfSamePart(*best, *surface) || IsOfSamePart(*hit, *surface) ||
-               std::abs(getDepthBehind(hit)) <= Sight::MostShown;
-    };
     for (auto hit = seen + 1; hit < end && !IsSurface(*best); ++hit)
-        if ((sight.Covers(**hit, *best) || (isRival(*hit) && sight.IsNearer(**hit, *best))) && isSeen(*hit))
+        if ((sight.Covers(**hit, *best) || sight.IsNearer(**hit, *best)) && isSeen(*hit))
             best = *hit;
     MoveToFront(paths, best);
     return true;

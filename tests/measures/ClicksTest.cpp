@@ -1,5 +1,6 @@
 // Do clicks name what one sees? Thousands of them in crowded scenes, compared with a picture in which each part has a flat colour of
-// its own. CLICKS=20000 tries that many in each scene, and the table tells how they end.
+// its own. CLICKS=20000 tries that many in each scene, CROWD=6 puts six times as many parts into it, and the table tells
+// how they end.
 #include "solids.h"
 
 #include "images/QRTPixelImage.h"
@@ -63,7 +64,8 @@ struct Kind
     const char* name;
     int count;
     Triangles (*make)(Dice&);
-    bool isInRows; // side by side, else strewn and turned in any way
+    bool isInRows;  // side by side, else strewn and turned in any way
+    float away = 0; // from the origin, where places are coarse
 };
 
 const Kind Kinds[] = {
@@ -89,14 +91,22 @@ const Kind Kinds[] = {
      false},
     {"pipes in rows", 250, [](Dice& dice) { return Extrude(MakeCircle(dice.Between(0.7f, 1.1f), {}, 24), 60); }, true},
     {"bricks in rows", 250, [](Dice&) { return Extrude(MakeRectangle(1.95f, 1.95f), 20); }, true},
+    {"bricks far away", 250, [](Dice&) { return Extrude(MakeRectangle(1.95f, 1.95f), 20); }, true, 100000},
 };
+
+int GetWanted(const char* name, int usual)
+{
+    const char* const wanted = std::getenv(name);
+    return wanted ? std::atoi(wanted) : usual;
+}
 
 class Crowd
 {
 public:
     explicit Crowd(const Kind& kind)
     {
-        for (int i = 0; i < kind.count; ++i) {
+        const int count = std::min(kind.count * GetWanted("CROWD", 1), Digits * Digits * Digits);
+        for (int i = 0; i < count; ++i) {
             const Color colour = GetColour(i);
             QRTSurfacicRep* const part = MakeBody(kind.make(_dice), colour);
             QRTGraphicAttributeSet edges;
@@ -110,6 +120,7 @@ public:
             _scene->AddChild(*place);
             _numbers[part] = i;
         }
+        _scene->SetMatrix(QRT4x4Matrix(QRTMathVectorf(kind.away, kind.away, 0)));
         _viewer->Create(nullptr);
         _viewer->SetReferenceAxis(0);
         _viewer->SetAntiAliasingMode(0);
@@ -207,8 +218,7 @@ private:
 TEST(Clicks, NameWhatOneSees)
 {
     constexpr int Usual = 200, Sides = 2, MostWrong = 1; // of a hundred: it may only fall
-    const char* const wanted = std::getenv("CLICKS");
-    const int clicks = wanted ? std::atoi(wanted) : Usual;
+    const int clicks = GetWanted("CLICKS", Usual);
     std::printf("%-16s %8s %8s %8s\n", "scene", "clicks", "wrong", "missed");
     for (const Kind& kind : Kinds) {
         Crowd crowd(kind);
