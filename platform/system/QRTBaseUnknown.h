@@ -17,8 +17,9 @@ public:
     virtual std::uint32_t AddRef();  ///< the new count
     virtual std::uint32_t Release(); ///< the new count; at 0 the object is deleted
 
-    virtual HRESULT QueryInterface(const IID& id, void** out); ///< adds a reference; failure: E_NOINTERFACE, out null
-    QRTBaseUnknown* QueryInterface(const char* name);          ///< the same by name, or null
+    virtual HRESULT QueryInterface(const QRTGUID& id,
+                                   void** out);       ///< adds a reference; failure: E_NOINTERFACE, out null
+    QRTBaseUnknown* QueryInterface(const char* name); ///< the same by name, or null
     static QRTBaseUnknown* QueryInterface(const char* className, const char* interfaceName); ///< without an object
 
     virtual QRTBaseUnknown* GetImpl(int = 0) const;         ///< the object itself, or the one behind a forwarder

@@ -15,7 +15,7 @@ public:
     QRTMetaClass(const QRTMetaClass&) = delete;
     QRTMetaClass& operator=(const QRTMetaClass&) = delete;
 
-    const IID& GetId() const { return *_id.load(std::memory_order_acquire); }
+    const QRTGUID& GetId() const { return *_id.load(std::memory_order_acquire); }
     const char* GetName() const { return _name.c_str(); } ///< the registry's own copy: the same pointer for ever
     QRTMetaClass* GetBase() const { return _base; }       ///< null for a root class
     ENUMTypeOfClass GetKind() const { return _kind; }
@@ -23,16 +23,16 @@ public:
 
     int IsAKindOf(const char* name) const; ///< 1: this class or a registered base of it
     int IsAKindOf(const QRTMetaClass* other) const;
-    int IsAKindOf(const IID& id) const;
+    int IsAKindOf(const QRTGUID& id) const;
 
-    void SetId(const IID& id); ///< an interface's own identifier, from the dictionary
+    void SetId(const QRTGUID& id); ///< an interface's own identifier, from the dictionary
 
 private:
     const std::string _name, _extendedClass;
     QRTMetaClass* const _base;
     const ENUMTypeOfClass _kind;
-    const IID _idFromName; // equal in every process
-    std::atomic<const IID*> _id;
+    const QRTGUID _idFromName; // equal in every process
+    std::atomic<const QRTGUID*> _id;
 };
 
 /// The first call for a name registers it, every later one returns the same record.
@@ -68,7 +68,7 @@ public:                                                                         
             fct_RetrieveMetaObject(Name, QRTOrdinaryClass, Base::MetaObject(), "QRTNull", "Kestrova", sizeof(Class));  \
         return meta;                                                                                                   \
     }                                                                                                                  \
-    static const IID& ClassId()                                                                                        \
+    static const QRTGUID& ClassId()                                                                                    \
     {                                                                                                                  \
         return MetaObject()->GetId();                                                                                  \
     }                                                                                                                  \

@@ -30,18 +30,22 @@ constexpr bool FAILED(HRESULT result)
 }
 
 /// Identifies classes and interfaces.
-struct GUID
+struct QRTGUID
 {
     std::uint32_t Data1;
     std::uint16_t Data2, Data3;
     std::uint8_t Data4[8];
 
-    bool operator==(const GUID&) const = default;
+    bool operator==(const QRTGUID&) const = default;
 };
-using IID = GUID;
+
+#ifdef QRT_SHORT_NAMES // other libraries have these too, so a program that wants them here asks for them
+using GUID = QRTGUID;
+using IID = QRTGUID;
+#endif
 
 /// "{4E59AA66-C3B3-4828-932D-C53885683662}"_iid; a text of another form does not compile.
-consteval GUID operator""_iid(const char* text, std::size_t length)
+consteval QRTGUID operator""_iid(const char* text, std::size_t length)
 {
     constexpr std::size_t TextLength = 38;
     if (length != TextLength || text[0] != '{' || text[TextLength - 1] != '}')
@@ -64,7 +68,7 @@ consteval GUID operator""_iid(const char* text, std::size_t length)
         ++digits;
     }
 
-    GUID id = {};
+    QRTGUID id = {};
     id.Data1 = std::uint32_t{bytes[0]} << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3];
     id.Data2 = static_cast<std::uint16_t>(bytes[4] << 8 | bytes[5]);
     id.Data3 = static_cast<std::uint16_t>(bytes[6] << 8 | bytes[7]);

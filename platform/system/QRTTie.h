@@ -4,17 +4,17 @@
 
 /// The object's living forwarder for an interface, with one more reference, or null. Creators ask it first, so an object
 /// has one forwarder for an interface as long as somebody holds it.
-QRTBaseUnknown* Tie_Link(QRTBaseUnknown* object, const IID& id);
+QRTBaseUnknown* Tie_Link(QRTBaseUnknown* object, const QRTGUID& id);
 
 /// The forwarders, by object and interface. One whose last reference has gone is not handed out any more.
 struct QRTLivingTies
 {
-    static void Enter(QRTBaseUnknown* object, const IID& id, QRTBaseUnknown* tie,
+    static void Enter(QRTBaseUnknown* object, const QRTGUID& id, QRTBaseUnknown* tie,
                       std::atomic<std::uint32_t>& references);
     static void Leave(QRTBaseUnknown* object, QRTBaseUnknown* tie);
 
     /// The living one, else a new one. Nobody sees it before it is whole, and no other thread makes a second one.
-    static QRTBaseUnknown* Link(QRTBaseUnknown* object, const IID& id, QRTBaseUnknown* (*make)(QRTBaseUnknown*));
+    static QRTBaseUnknown* Link(QRTBaseUnknown* object, const QRTGUID& id, QRTBaseUnknown* (*make)(QRTBaseUnknown*));
 };
 
 /// A forwarder lets one object offer several interfaces: each call goes to the object unchanged.
@@ -38,7 +38,7 @@ public:
 
     // These answer for the object.
     using Interface::QueryInterface;
-    HRESULT QueryInterface(const IID& id, void** out) override { return _object->QueryInterface(id, out); }
+    HRESULT QueryInterface(const QRTGUID& id, void** out) override { return _object->QueryInterface(id, out); }
     QRTBaseUnknown* GetImpl(int = 0) const override { return _object->GetImpl(); }
     int IsEqual(const QRTBaseUnknown* other) const override { return _object->IsEqual(other); }
     QRTMetaClass* GetMetaObject() const override { return _object->GetMetaObject(); }

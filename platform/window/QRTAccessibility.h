@@ -33,7 +33,7 @@ void SetRect(RECT* rect, int left, int top, int right, int bottom);
 class IUnknown
 {
 public:
-    virtual HRESULT QueryInterface(const IID& id, void** out) = 0;
+    virtual HRESULT QueryInterface(const QRTGUID& id, void** out) = 0;
     virtual std::uint32_t AddRef() = 0;
     virtual std::uint32_t Release() = 0;
 
@@ -45,23 +45,23 @@ struct ITypeInfo;
 struct DISPPARAMS;
 struct EXCEPINFO;
 
-inline constexpr IID IID_IDispatch = "{00020400-0000-0000-C000-000000000046}"_iid;
+inline constexpr QRTGUID IID_IDispatch = "{00020400-0000-0000-C000-000000000046}"_iid;
 
 class IDispatch : public IUnknown
 {
 public:
     virtual HRESULT GetTypeInfoCount(std::uint32_t* count) = 0;
     virtual HRESULT GetTypeInfo(std::uint32_t index, std::uint32_t locale, ITypeInfo** out) = 0;
-    virtual HRESULT GetIDsOfNames(const IID& id, char16_t** names, std::uint32_t count, std::uint32_t locale,
+    virtual HRESULT GetIDsOfNames(const QRTGUID& id, char16_t** names, std::uint32_t count, std::uint32_t locale,
                                   std::int32_t* ids) = 0;
-    virtual HRESULT Invoke(std::int32_t member, const IID& id, std::uint32_t locale, std::uint16_t flags,
+    virtual HRESULT Invoke(std::int32_t member, const QRTGUID& id, std::uint32_t locale, std::uint16_t flags,
                            DISPPARAMS* parameters, VARIANT* result, EXCEPINFO* exception, std::uint32_t* argument) = 0;
 
 protected:
     ~IDispatch() = default;
 };
 
-inline constexpr IID IID_IAccessible = "{618736E0-3C3D-11CF-810C-00AA00389B71}"_iid;
+inline constexpr QRTGUID IID_IAccessible = "{618736E0-3C3D-11CF-810C-00AA00389B71}"_iid;
 
 class IAccessible : public IDispatch
 {

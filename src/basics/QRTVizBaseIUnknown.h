@@ -16,9 +16,9 @@ public:
     QRTVizBaseIUnknown& operator=(const QRTVizBaseIUnknown&) { return *this; } ///< the count stays
     virtual ~QRTVizBaseIUnknown() = default;
 
-    virtual HRESULT QueryInterface(const GUID& id, void** out); ///< E_FAIL, out null: there are no interfaces
-    virtual std::uint32_t AddRef();                             ///< the new count
-    virtual std::uint32_t Release();                            ///< the new count
+    virtual HRESULT QueryInterface(const QRTGUID& id, void** out); ///< E_FAIL, out null: there are no interfaces
+    virtual std::uint32_t AddRef();                                ///< the new count
+    virtual std::uint32_t Release();                               ///< the new count
     virtual int IsNull() const { return 0; }
 
 protected:

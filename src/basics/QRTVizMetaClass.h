@@ -53,7 +53,7 @@ private:
 };
 
 /// Several kinds at once, as renders select them: `QRTVizMetaFace | QRTVizMetaEdge`.
-class QRTVizMetaClassList : public ::list<const QRTVizMetaClass>
+class QRTVizMetaClassList : public QRTList<const QRTVizMetaClass>
 {
 public:
     void AddMetaClass(const QRTVizMetaClass& tag) { Append(&tag); }

@@ -11,7 +11,7 @@
 ///
 /// Several threads may read one list at a time, with everything that is const. Who changes it must be alone.
 template <class T>
-class list : private QRTPointerList
+class QRTList : private QRTPointerList
 {
 public:
     using value_type = T*;
@@ -60,7 +60,7 @@ public:
         if (elements)
             Truncate(kept);
     }
-    void Swap(list& other) noexcept { QRTPointerList::Swap(other); }
+    void Swap(QRTList& other) noexcept { QRTPointerList::Swap(other); }
 
     // The cursor: for (set.Start(); T* element = set.Next();)
     void Start() { SetCursor(0); }
@@ -79,3 +79,8 @@ public:
     using QRTPointerList::GrowFreeSlotsAfter;
     using QRTPointerList::GrowFreeSlotsBefore;
 };
+
+#ifdef QRT_SHORT_NAMES // after "using namespace std" it would meet that of the standard library
+template <class T>
+using list = QRTList<T>;
+#endif

@@ -115,7 +115,7 @@ private:
     void ReportProblem(const char* problem) const;
 
     std::unique_ptr<QRTVisuContextFactory> _factory;
-    ::list<QRTVisuContext> _contexts;
+    QRTList<QRTVisuContext> _contexts;
     std::vector<Use> _uses;                // one for each thread that ever drew
     mutable std::mutex _mutex;             // guards the two lists
     std::recursive_mutex _making;          // held while contexts are made …

@@ -28,7 +28,7 @@ public:
     QRTVisuTexture* GetTexture(const char* name, void* owner, const QRTVisuTextureParameters& parameters, int width,
                                int height, QRTTextureFormat format, int rectangleMode);
     void Clean(); ///< after every frame: what nobody used for three of them goes
-    void GetAllTextures(void* owner, ::list<QRTVisuTexture>& textures); ///< appends those of an owner, by name
+    void GetAllTextures(void* owner, QRTList<QRTVisuTexture>& textures); ///< appends those of an owner, by name
 
 private:
     struct Entry

@@ -42,7 +42,7 @@ private:
 };
 
 // The list of what is to be done before the next frame. It exists while it has users, and may be filled from any thread.
-using QRTVisBeforeDrawList = ::list<QRTVisBeforeDrawData>;
+using QRTVisBeforeDrawList = QRTList<QRTVisBeforeDrawData>;
 
 void QRTVisAcquireBeforeDrawList();
 void QRTVisReleaseBeforeDrawList();

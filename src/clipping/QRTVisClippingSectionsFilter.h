@@ -30,7 +30,7 @@ public:
     HRESULT GetClippingGeom(int i, QRTVisClippingGeom*& geometry) const;
     HRESULT GetClippingGeomCount(int& count) const;
     /// The cells into which space was divided. They last until the next change.
-    HRESULT GetTetraedronList(::list<QRTVisTetrahedron>& tetrahedra) const;
+    HRESULT GetTetraedronList(QRTList<QRTVisTetrahedron>& tetrahedra) const;
 
     void OnGeometryChanged(); ///< told by its geometries: from the next frame on it cuts by their new shape
 
@@ -41,5 +41,5 @@ private:
     QRTVisClippingSectionsFilter() = default;
     l_QRTVisClippingSectionsFilter& GetSections() const;
 
-    ::list<QRTVisClippingGeom> _geometries; // one reference each
+    QRTList<QRTVisClippingGeom> _geometries; // one reference each
 };

@@ -41,7 +41,7 @@ public:
     void PopLayerFilter();
     void GetLayerFilter(unsigned char table[1024]) const; ///< the top one; without any nothing is hidden
 
-    const ::list<l_QRTVisFilter>& GetLetters() const { return _letters; }
+    const QRTList<l_QRTVisFilter>& GetLetters() const { return _letters; }
 
 protected:
     virtual ~QRTVisFiltersStack();
@@ -50,7 +50,7 @@ private:
     QRTVisFiltersStack() = default;
 
     std::vector<QRTLayerTable> _layers;
-    ::list<l_QRTVisFilter> _letters;
+    QRTList<l_QRTVisFilter> _letters;
     std::vector<std::unique_ptr<WalkState>> _states; // one for each letter
     std::atomic<unsigned> _references = 1;
 };

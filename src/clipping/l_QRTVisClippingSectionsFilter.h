@@ -12,15 +12,15 @@
 class l_QRTVisClippingSectionsFilter : public CuttingLetter
 {
 public:
-    explicit l_QRTVisClippingSectionsFilter(const ::list<QRTVisClippingGeom>& geometries); ///< freezes them
-    explicit l_QRTVisClippingSectionsFilter(QRTSectionTree tree);                          ///< of a scissor
+    explicit l_QRTVisClippingSectionsFilter(const QRTList<QRTVisClippingGeom>& geometries); ///< freezes them
+    explicit l_QRTVisClippingSectionsFilter(QRTSectionTree tree);                           ///< of a scissor
     ~l_QRTVisClippingSectionsFilter() override;
 
     const QRTSectionTree& GetTree() const;    ///< empty where nothing cuts, or where the partition failed
     bool CutsAll() const { return _cutsAll; } ///< also what is drawn over the scene
     HRESULT GetClippingGeomCount(int& count) const;
-    HRESULT GetClippingGeom(int i, QRTVisClippingGeom*& geometry) const;    ///< the frozen one
-    HRESULT GetTetraedronList(::list<QRTVisTetrahedron>& tetrahedra) const; ///< the letter's own
+    HRESULT GetClippingGeom(int i, QRTVisClippingGeom*& geometry) const;     ///< the frozen one
+    HRESULT GetTetraedronList(QRTList<QRTVisTetrahedron>& tetrahedra) const; ///< the letter's own
     /// The surfaces of what is kept; see the manager's operation.
     HRESULT GetClippingVolumeDomains(float*& vertices, float*& normals, int& floats, int*& indices, int*& triangles,
                                      int& zones) const;
@@ -38,7 +38,7 @@ private:
     const std::vector<ConvexPart>& GetKept() const override;
     QRTSectionTree::Answer Ask(const QRTMathPoint& center, double radius) const override;
 
-    ::list<QRTVisClippingGeom> _geometries; // one reference each
+    QRTList<QRTVisClippingGeom> _geometries; // one reference each
     const bool _cutsAll = false;
     mutable std::mutex _lock;
     mutable QRTVisProfileSectionManager _manager;

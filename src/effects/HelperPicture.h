@@ -25,7 +25,7 @@ public:
     explicit operator bool() const { return _hasContext; }
 
     /// Records what these views show, in all of the window or in a part; the support's ResetDL lets go of it.
-    void Cull(::list<QRTViewpoint>& views, int viewMode, const QRT2DBoundingBox& part = {});
+    void Cull(QRTList<QRTViewpoint>& views, int viewMode, const QRT2DBoundingBox& part = {});
     std::unique_ptr<QRTDrawRender> CreateRender(QRTDrawRender::QRTRenderMode mode, int viewMode); ///< null: none
     /// Of the shared pool; null: there is none. What was drawn with larger pixels fills a part of the picture.
     QRTRef<QRTVisuTexture> Grab(const char* name, QRTTextureFormat format, int pixelSize = 1);

@@ -23,7 +23,7 @@ public:
 
 protected:
     virtual QRTDrawRender* CreateDrawRender(QRTFrameData* frame); ///< the caller deletes it; null: nothing is drawn
-    virtual void AddViewpoints(::list<QRTViewpoint>& views, QRTFrameData* frame); ///< with a reference for the caller
+    virtual void AddViewpoints(QRTList<QRTViewpoint>& views, QRTFrameData* frame); ///< with a reference for the caller
     virtual void PrepareIteration(int, QRTFrameData*) {}
 
     QRTGraphicMaterial* GetEffectMaterial(); ///< a copy of its own; null: there is no such file

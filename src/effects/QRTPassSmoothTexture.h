@@ -13,6 +13,6 @@ public:
 protected:
     const char* GetTraceName() const override { return "QRTPassSmoothTexture"; }
     QRTDrawRender* CreateDrawRender(QRTFrameData* frame) override;
-    void AddViewpoints(::list<QRTViewpoint>& views, QRTFrameData* frame) override;
+    void AddViewpoints(QRTList<QRTViewpoint>& views, QRTFrameData* frame) override;
     void PrepareIteration(int i, QRTFrameData* frame) override;
 };

@@ -15,7 +15,7 @@ class QRT3DMirroringRender : public QRTRepRender
 {
 public:
     /// Both are the caller's; new mirrors come with a reference for him. Each light is added as the path to it.
-    QRT3DMirroringRender(const QRTSupport& support, ::list<QRT3DMirrorData>* mirrors, QRT3DBagRep* lightBag);
+    QRT3DMirroringRender(const QRTSupport& support, QRTList<QRT3DMirrorData>* mirrors, QRT3DBagRep* lightBag);
 
     int FilterRepresentation(QRTRep& rep) override;
     void EndFilterRepresentation(QRTRep& rep) override;
@@ -24,14 +24,14 @@ public:
     void Draw3DMirror(QRT3DMirrorGP& mirror) override;
     void DrawLightSource(QRT3DLightSourceGP& light) override;
 
-    int IsDrawable(const ::list<int>&) override { return 1; }
+    int IsDrawable(const QRTList<int>&) override { return 1; }
     int IsDrawable(int) override { return 1; }
     int IsDrawable(const QRTGraphicAttributeSet&) override { return 1; }
     int IsDrawable(const QRTGraphicAttributeSet&, QRTGraphicMaterial*) override { return 1; }
     int IsDrawable(const QRTGraphicAttributeSet&, const QRTRep&, QRTGraphicMaterial*) override { return 1; }
-    int IsDrawable(const QRTGraphicAttributeSet&, const ::list<int>&) override { return 1; }
+    int IsDrawable(const QRTGraphicAttributeSet&, const QRTList<int>&) override { return 1; }
     int IsDrawable(const QRTGraphicAttributeSet&, int) override { return 1; }
-    int IsDrawable(const QRTGraphicAttributeSet&, const ::list<int>&, int) override { return 1; }
+    int IsDrawable(const QRTGraphicAttributeSet&, const QRTList<int>&, int) override { return 1; }
     int IsDrawable(const QRTGraphicAttributeSet&, int, int) override { return 1; }
     int IsDrawable(const QRTGraphicAttributeSet&, const float*, float, int) override { return 1; }
     int IsDrawable(float, float, float) override { return 1; }
@@ -47,7 +47,7 @@ public:
     int Get3DLODNumber(const QRT3DBoundingSphere&, int, const float*) override { return 0; }
 
 private:
-    ::list<QRT3DMirrorData>* _mirrors;
+    QRTList<QRT3DMirrorData>* _mirrors;
     QRT3DBagRep* _lightBag;
     std::vector<QRT4x4Matrix> _matrices;
     QRTRepPath _path; // to the rep that is visited

@@ -150,5 +150,5 @@ private:
 
     QRTVisInfiniteEnvType _type = QRTVisEnvAsViewed;
     QRTVisInfiniteEnvironmentExtendedData _data;
-    ::list<QRTVisInfiniteEnvironmentStack> _stacks; // that show it
+    QRTList<QRTVisInfiniteEnvironmentStack> _stacks; // that show it
 };

@@ -26,5 +26,5 @@ private:
     void Attach(QRTVisInfiniteEnvironmentStack* stack) { _stacks.AppendIfAbsent(stack); }
     void Detach(QRTVisInfiniteEnvironmentStack* stack) { _stacks.RemoveItem(stack); }
 
-    ::list<QRTVisInfiniteEnvironmentStack> _stacks; // on which it is pushed
+    QRTList<QRTVisInfiniteEnvironmentStack> _stacks; // on which it is pushed
 };

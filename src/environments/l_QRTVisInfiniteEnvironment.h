@@ -54,8 +54,8 @@ public:
     void InvalidShadows();
 
     // For renders and passes; lent. Null: there is none
-    const ::list<QRTVisInfiniteBackground>& GetBackgrounds() const { return _backgrounds; }
-    const ::list<QRTVisInfiniteLight>& GetLights() const { return _lentLights; }
+    const QRTList<QRTVisInfiniteBackground>& GetBackgrounds() const { return _backgrounds; }
+    const QRTList<QRTVisInfiniteLight>& GetLights() const { return _lentLights; }
     QRTVisInfinitePlane* GetPlane(unsigned i) const { return i < 2 ? _planes[i] : nullptr; }
     QRT3DMirrorData* GetMirrorData() const { return _planes[0] ? _planes[0]->GetMirrorData() : nullptr; }
     QRT3DRep* GetDecoBag() { return _decorations; }
@@ -82,10 +82,10 @@ private:
     std::vector<View> GetViewsToLeave(const QRTSupport& support) const;
     void SetViews(const QRTSupport& support, const std::vector<View>& views) const;
 
-    ::list<QRTVisInfiniteBackground> _backgrounds; // with references, by priority
+    QRTList<QRTVisInfiniteBackground> _backgrounds; // with references, by priority
     QRTVisColorf _backgroundColor{0, 0, 0, 0}, _ambientColor;
     QRTVisInfinitePlane::Lights _lights;
-    ::list<QRTVisInfiniteLight> _lentLights; // the same
+    QRTList<QRTVisInfiniteLight> _lentLights; // the same
     QRTVisInfinitePlane* _planes[2] = {};
     QRTRef<QRTVisGlowing> _glow;
     QRTRef<QRTVisSSAO> _stillShade, _movingShade, _shade; // the last one is that of the frame

@@ -134,7 +134,7 @@ void QRTBagOfReps<Rep, Matrix>::Empty()
 template <class Rep, class Matrix>
 void QRTBagOfReps<Rep, Matrix>::Destroy()
 {
-    ::list<QRTRep> orphans;
+    QRTList<QRTRep> orphans;
     orphans.Swap(_children);
     _childBounds.reset();
     orphans.RemoveIf([this](QRTRep* child) {

@@ -67,7 +67,7 @@ public:
 
     /// The union of the children's bounds, as `measure` gives them. Only what was noted since the last time is measured.
     template <class Measure>
-    const Bounds& Update(const ::list<QRTRep>& children, int space, Measure measure)
+    const Bounds& Update(const QRTList<QRTRep>& children, int space, Measure measure)
     {
         const bool isKnown = !_mustRebuild && space == _space && !_levels.empty() &&
                              _levels.back()[0].count == static_cast<std::uint32_t>(children.Size());
@@ -109,7 +109,7 @@ private:
         std::uintptr_t addresses = 0; // their sum, by which one sees that they are still the same
     };
 
-    Bounds GetTight(const Bounds& all, const ::list<QRTRep>& children) const
+    Bounds GetTight(const Bounds& all, const QRTList<QRTRep>& children) const
     {
         if (_levels[0].size() < Some)
             return GetTightSphere(all, [&](auto use) {
@@ -132,7 +132,7 @@ private:
     }
 
     template <class Measure>
-    void MeasureAll(const ::list<QRTRep>& children, Measure measure)
+    void MeasureAll(const QRTList<QRTRep>& children, Measure measure)
     {
         const std::size_t count = static_cast<std::size_t>(children.Size());
         _levels.assign(1, std::vector<Group>(std::max<std::size_t>(1, (count + Width - 1) / Width)));
@@ -149,7 +149,7 @@ private:
 
     /// False: the list was put in another order.
     template <class Measure>
-    bool UpdateChanged(const ::list<QRTRep>& children, Measure measure)
+    bool UpdateChanged(const QRTList<QRTRep>& children, Measure measure)
     {
         int position = -1;
         for (const QRTRep* child : _changed)
@@ -171,7 +171,7 @@ private:
     }
 
     template <class Measure>
-    bool MeasureGroup(const ::list<QRTRep>& children, std::size_t number, Measure measure)
+    bool MeasureGroup(const QRTList<QRTRep>& children, std::size_t number, Measure measure)
     {
         int position = 0;
         for (std::size_t level = 0, group = number; level < _levels.size(); ++level, group /= Fan)

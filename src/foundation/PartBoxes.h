@@ -10,7 +10,7 @@ namespace QRTInternal {
 class BoxOfSpheres;
 
 /// Round what 3D reps draw, in their frame: where they know it closer than their spheres do.
-BoxOfSpheres GetBoxOfParts(const ::list<QRTRep>& reps);
+BoxOfSpheres GetBoxOfParts(const QRTList<QRTRep>& reps);
 BoxOfSpheres GetBoxOfPart(QRT3DRep& part); ///< of one that has no children. Empty where its sphere alone tells
 
 /// As SolidGirth tells it, of what isn't made of faces.

@@ -26,7 +26,7 @@ public:
 
     void Empty() override;
     void Destroy() override; ///< it ends children too, unless another group holds them
-    ::list<QRTRep>* GetChildren() const override { return &_children; }
+    QRTList<QRTRep>* GetChildren() const override { return &_children; }
     HRESULT AddChild(QRTRep& child) override; ///< E_FAIL: it is here already, above this bag, or of the other dimension
     void RemoveChild(QRTRep& child) override;
     void RemoveChildren(QRTRep& child) override;
@@ -82,7 +82,7 @@ private:
     template <class Measure>
     void UniteChildren(int space, Measure measure); ///< placed; 1: of shown ones only
 
-    mutable ::list<QRTRep> _children;
+    mutable QRTList<QRTRep> _children;
     std::uint32_t _placedAt = 0, _changedAt = 0; // see ChangeTime.h
     mutable std::uint32_t _leafCount = 0;
     Matrix* _matrix = nullptr;                                   // counted

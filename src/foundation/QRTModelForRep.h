@@ -15,8 +15,8 @@ public:
     virtual QRTRep* GiveRep() { return _rep; }
     void UnreferenceRep() { _rep = nullptr; }
 
-    const ::list<int>& GetSubElementList() const { return _subElements.Get(); }
-    void SetSubElementList(const ::list<int>& indices) { _subElements.Set(indices); } ///< copies the values
+    const QRTList<int>& GetSubElementList() const { return _subElements.Get(); }
+    void SetSubElementList(const QRTList<int>& indices) { _subElements.Set(indices); } ///< copies the values
 
 protected:
     QRTModelForRep() = default;

@@ -18,8 +18,8 @@ public:
     ~QRTOldRep() override; ///< leaves the children of its parents
 
     virtual QRTRep* GetRep() const { return _rep; }
-    virtual ::list<QRTOldRep>* GetChildren() { return nullptr; }
-    virtual ::list<QRTOldRep>* GetParents() { return &_parents; }
+    virtual QRTList<QRTOldRep>* GetChildren() { return nullptr; }
+    virtual QRTList<QRTOldRep>* GetParents() { return &_parents; }
     virtual void AddParent(QRTOldRep& parent); ///< once, and never itself
     virtual void RemoveParent(QRTOldRep& parent) { _parents.RemoveItem(&parent); }
 
@@ -27,5 +27,5 @@ protected:
     QRTRep* _rep = nullptr; // not owned
 
 private:
-    ::list<QRTOldRep> _parents;
+    QRTList<QRTOldRep> _parents;
 };

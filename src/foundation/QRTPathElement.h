@@ -74,17 +74,17 @@ public:
     // Contents
     int GetSize() const { return static_cast<int>(_levels.size()); }
     QRTBaseUnknown* operator[](int level) const; ///< null outside
-    ::list<QRTBaseUnknown>*
+    QRTList<QRTBaseUnknown>*
     BrotherList(const QRTBaseUnknown* object) const; ///< the path element's own; null: no such level
-    ::list<QRTBaseUnknown>*
+    QRTList<QRTBaseUnknown>*
     ChildrenList(const QRTBaseUnknown* object) const;  ///< of the next visible level; the caller's
     int operator==(const QRTPathElement& other) const; ///< objects alone. With flag 1 the leaves decide what is equal
 
     // Searches, which take the cursor along. Interfaces come with a reference for the caller
     int FindElement(const QRTBaseUnknown* object); ///< 0: nowhere
-    virtual QRTBaseUnknown* FindElement(const IID& id);
-    virtual QRTBaseUnknown* FindObject(const IID& id) { return FindElement(id); }
-    virtual HRESULT Search(const IID& id, void** out); ///< E_NOINTERFACE: none has it
+    virtual QRTBaseUnknown* FindElement(const QRTGUID& id);
+    virtual QRTBaseUnknown* FindObject(const QRTGUID& id) { return FindElement(id); }
+    virtual HRESULT Search(const QRTGUID& id, void** out); ///< E_NOINTERFACE: none has it
     QRTBaseUnknown* SearchObject(const char* className);
 
     /// A new path element down to the one that has the interface, without brothers; null: none has it.
@@ -115,7 +115,7 @@ private:
         void DropBrothers();
 
         QRTRef<QRTBaseUnknown> object;
-        ::list<QRTBaseUnknown> brothers; // each held
+        QRTList<QRTBaseUnknown> brothers; // each held
     };
     struct Place
     {

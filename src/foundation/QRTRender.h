@@ -79,11 +79,11 @@ public:
     virtual ~QRTRender();
 
     // Frames
-    virtual void Draw(::list<QRTViewpoint>& viewpoints, int stereo, float value);
-    virtual void DrawFurtive(::list<QRTViewpoint>& viewpoints, int stereo, float value);
-    virtual void DrawDialog(::list<QRTViewpoint>& viewpoints, int stereo, float value);
+    virtual void Draw(QRTList<QRTViewpoint>& viewpoints, int stereo, float value);
+    virtual void DrawFurtive(QRTList<QRTViewpoint>& viewpoints, int stereo, float value);
+    virtual void DrawDialog(QRTList<QRTViewpoint>& viewpoints, int stereo, float value);
     virtual void DrawPath(QRTRepPath& path, QRTViewpoint& viewpoint, int furtiveLevel);
-    virtual void DrawPathes(::list<QRTRepPath>& paths, QRTViewpoint& viewpoint, int furtiveLevel);
+    virtual void DrawPathes(QRTList<QRTRepPath>& paths, QRTViewpoint& viewpoint, int furtiveLevel);
     virtual void BeginDraw(QRTViewpoint& viewpoint);
     virtual void EndDraw(QRTViewpoint& viewpoint);
     virtual QRT3DViewpoint* Get3DViewpoint() const;                 ///< null outside a 3D view
@@ -113,14 +113,14 @@ public:
     virtual void SetTexture(int on, QRTGraphicMaterial& material);
 
     // Is it worth drawing? 1: yes. `element` is the place of a primitive in its rep
-    virtual int IsDrawable(const ::list<int>& elements);
+    virtual int IsDrawable(const QRTList<int>& elements);
     virtual int IsDrawable(int element);
     virtual int IsDrawable(const QRTGraphicAttributeSet& attributes);
     virtual int IsDrawable(const QRTGraphicAttributeSet& attributes, QRTGraphicMaterial* material);
     virtual int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRTRep& rep, QRTGraphicMaterial* material);
-    virtual int IsDrawable(const QRTGraphicAttributeSet& attributes, const ::list<int>& elements);
+    virtual int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRTList<int>& elements);
     virtual int IsDrawable(const QRTGraphicAttributeSet& attributes, int element);
-    virtual int IsDrawable(const QRTGraphicAttributeSet& attributes, const ::list<int>& elements, int flag);
+    virtual int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRTList<int>& elements, int flag);
     virtual int IsDrawable(const QRTGraphicAttributeSet& attributes, int element, int flag);
     virtual int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT3DBoundingSphere& sphere,
                            const QRTRep& rep, QRTGraphicMaterial* material);

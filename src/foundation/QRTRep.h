@@ -48,11 +48,11 @@ public:
     // Tree
     virtual void Empty();
     virtual void Destroy();
-    virtual ::list<QRTRep>* GetChildren() const; ///< null where it is no group
-    virtual ::list<QRTRep>* GetParents();        ///< never null
+    virtual QRTList<QRTRep>* GetChildren() const; ///< null where it is no group
+    virtual QRTList<QRTRep>* GetParents();        ///< never null
     virtual int GetNbParents() const;
-    virtual QRTRep* GetRepParents(int i) const;        ///< null after the last parent
-    virtual ::list<QRTRep>* GetParentListCopy() const; ///< you delete the list; null without parents
+    virtual QRTRep* GetRepParents(int i) const;         ///< null after the last parent
+    virtual QRTList<QRTRep>* GetParentListCopy() const; ///< you delete the list; null without parents
     virtual void AddParent(QRTRep& parent);
     virtual void RemoveParent(QRTRep& parent);
     virtual HRESULT AddChild(QRTRep& child);      ///< E_FAIL where this is no group
@@ -167,7 +167,7 @@ private:
     union Parents // one pointer for the many reps that have a single parent
     {
         QRTRep* one = nullptr;
-        ::list<QRTRep>* several;
+        QRTList<QRTRep>* several;
     };
 
     void LeaveParents();

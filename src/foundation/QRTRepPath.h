@@ -68,9 +68,9 @@ public:
     void SetAsInScene(int on) { _common.Set(&Common::asInScene, on); } ///< 1 draws the last rep as the scene does
 
     // The faces and edges of the last rep that are meant, by their number. None: all of it
-    const ::list<int>& GetSubElementList() const { return _subElements.Get(); }
-    int HasSubElement() const { return _subElements.Get().Size(); }                   ///< how many there are
-    void SetSubElementList(const ::list<int>& indices) { _subElements.Set(indices); } ///< copies the values
+    const QRTList<int>& GetSubElementList() const { return _subElements.Get(); }
+    int HasSubElement() const { return _subElements.Get().Size(); }                    ///< how many there are
+    void SetSubElementList(const QRTList<int>& indices) { _subElements.Set(indices); } ///< copies the values
 
 protected:
     QRTRep* NextElement();

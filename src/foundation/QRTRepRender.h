@@ -22,9 +22,9 @@ public:
     ~QRTRepRender() override;
 
     // Frames
-    void Draw(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
-    void DrawFurtive(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
-    void DrawDialog(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void Draw(QRTList<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void DrawFurtive(QRTList<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void DrawDialog(QRTList<QRTViewpoint>& viewpoints, int stereo, float value) override;
     void BeginDraw(QRTViewpoint& viewpoint) override;
     virtual void BeginDraw(QRTViewpoint& viewpoint, unsigned list); ///< 0 the scene, 1 furtive, 2 dialog
     void EndDraw(QRTViewpoint& viewpoint) override;
@@ -94,7 +94,7 @@ protected:
     std::vector<int> _references;
     int _referenceTop = 0;
     QRTVisFiltersStack* _filters = nullptr;
-    ::list<QRTVisFilter> _mainViewpointFilters;
+    QRTList<QRTVisFilter> _mainViewpointFilters;
 
     // View modes that a rep, or a filter, switches for what hangs below
     enum FilterViewModeState { Idle, Pending, Applied };
@@ -122,9 +122,9 @@ private:
     void PrepareClippingBox();
     bool IsMainViewpoint(const QRTViewpoint& viewpoint) const;
 
-    void DrawList(::list<QRTRep>& reps, bool refresh);
+    void DrawList(QRTList<QRTRep>& reps, bool refresh);
     void DrawLists(QRTViewpoint& viewpoint, bool furtive, bool withHighlight);
-    void DrawInParallel(::list<QRTViewpoint>& viewpoints, bool furtive);
+    void DrawInParallel(QRTList<QRTViewpoint>& viewpoints, bool furtive);
 
     bool EnterShare(const QRTRep& rep);
     void LeaveShare();
@@ -155,7 +155,7 @@ private:
 
     QRTGraphicMaterial* _materials[MostMaterials] = {}; // held; deeper ones are only counted
     int _materialDepth = 0;
-    ::list<QRTGraphicMaterial> _orphanedMaterials; // held by nobody else; they end with the walk
+    QRTList<QRTGraphicMaterial> _orphanedMaterials; // held by nobody else; they end with the walk
     int _materialInheritance = 0;
     int _invalidTextureDepth = 0; // reps above whose texture coordinates were brought up to date in this walk
     int _styleDepth = 0;

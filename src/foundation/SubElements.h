@@ -19,10 +19,10 @@ public:
     }
     ~SubElements() { Set({}); }
 
-    const ::list<int>& Get() const { return _indices; }
-    void Set(const ::list<int>& indices)
+    const QRTList<int>& Get() const { return _indices; }
+    void Set(const QRTList<int>& indices)
     {
-        ::list<int> copies;
+        QRTList<int> copies;
         for (const int* index : indices)
             copies.Append(new int(*index));
         for (const int* index : _indices)
@@ -31,7 +31,7 @@ public:
     }
 
 private:
-    ::list<int> _indices;
+    QRTList<int> _indices;
 };
 
 } // namespace QRTInternal

@@ -20,6 +20,6 @@ private:
     void OnIdle(void*);
     void StopListening();
 
-    ::list<QRTWindowsDrawingArea> _areas;
+    QRTList<QRTWindowsDrawingArea> _areas;
     static QRTDrawingAreaIdleQueue* _queue; // made on first use
 };

@@ -45,14 +45,14 @@ public:
     void Clean();                                            ///< of what was needed only while the frame was drawn
 
     // Views. Lists that are handed out hold no references
-    void SetMainViewpointList(::list<QRTViewpoint>& viewpoints); ///< takes snapshots of them, and empties the list
-    ::list<QRTViewpoint> GetMainViewpointList() const { return _viewpoints; }
-    const ::list<QRTViewpoint>& Get3DViewpointWithEffectList() const { return _viewpointsWithEffect; }
-    void SetOcclusionCullingViewpointList(::list<QRTViewpoint>& viewpoints); ///< takes them over
-    ::list<QRTViewpoint> GetOcclusionCullingViewpointList() const { return _occlusionViewpoints; }
+    void SetMainViewpointList(QRTList<QRTViewpoint>& viewpoints); ///< takes snapshots of them, and empties the list
+    QRTList<QRTViewpoint> GetMainViewpointList() const { return _viewpoints; }
+    const QRTList<QRTViewpoint>& Get3DViewpointWithEffectList() const { return _viewpointsWithEffect; }
+    void SetOcclusionCullingViewpointList(QRTList<QRTViewpoint>& viewpoints); ///< takes them over
+    QRTList<QRTViewpoint> GetOcclusionCullingViewpointList() const { return _occlusionViewpoints; }
     void SetOcclusion(std::shared_ptr<const QRTInternal::Occlusion> occlusion) { _occlusion = std::move(occlusion); }
     const QRTInternal::Occlusion* GetOcclusion() const { return _occlusion.get(); } ///< null: nothing is hidden
-    static void ReleaseViewpointList(::list<QRTViewpoint>& viewpoints);
+    static void ReleaseViewpointList(QRTList<QRTViewpoint>& viewpoints);
     void ForgetViewpoints(); ///< the frame is over
 
     // How it is drawn
@@ -86,7 +86,7 @@ public:
     QRTVisuTexture* GetFrameSpriteMap() const { return _colourSprites; }
     void AddShadowData(QRTDataShadowMapping* shadow); ///< once; null is ignored
     void ResetShadowData();
-    const ::list<QRTDataShadowMapping>& GetShadowDataList() const { return _shadows; }
+    const QRTList<QRTDataShadowMapping>& GetShadowDataList() const { return _shadows; }
     void SetDebuggingRep(QRTRep* rep) { _debuggingRep = rep; }
     QRTRep* GetDebuggingRep() const { return _debuggingRep; }
 
@@ -95,7 +95,7 @@ public:
     void GetVisuTexture(const char* name, QRTVisuTexture*& out);    ///< with a reference; none: out stays
     void RemoveVisuTexture(const char* name);
     void EmptyVisuTextures();
-    ::list<QRTVisuTexture> GetAllTextures() const; ///< of its shadows, and what the shared cache keeps for this frame
+    QRTList<QRTVisuTexture> GetAllTextures() const; ///< of its shadows, and what the shared cache keeps for this frame
 
     // Passes, by their identifiers
     void GetTimer(QRTVizTimerInteraction*& out, int pass);
@@ -115,7 +115,7 @@ private:
     const PassRecord* FindRecord(int pass) const;
 
     const std::uint64_t _identifier;
-    ::list<QRTViewpoint> _viewpoints, _viewpointsWithEffect, _occlusionViewpoints; // each with references
+    QRTList<QRTViewpoint> _viewpoints, _viewpointsWithEffect, _occlusionViewpoints; // each with references
     std::shared_ptr<const QRTInternal::Occlusion> _occlusion;
     int _isDynamic = 0;
     QRTVisDynamicRenderingQualityData _quality;
@@ -131,7 +131,7 @@ private:
     QRTRef<l_QRTVisInfiniteEnvironment> _environment;
     std::unique_ptr<QRTVisInfiniteEnvUpdateData> _environmentUpdate;
     QRTRef<l_QRTVisAdvancedHighlight> _highlight;
-    ::list<QRTDataShadowMapping> _shadows; // with references
+    QRTList<QRTDataShadowMapping> _shadows; // with references
     QRTVisuTexture *_depthSprites = nullptr, *_colourSprites = nullptr;
     QRTRep* _debuggingRep = nullptr;
     std::map<QRTString, QRTRef<QRTVisuTexture>> _textures;

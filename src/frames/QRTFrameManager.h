@@ -33,8 +33,8 @@ public:
     void SwitchToSlaveScheduling() {}
 
     QRTGWFrames* GetGWIteratorList(const QRTGraphicWindow* window) const; ///< null: it has no frames
-    ::list<QRTGWFrames> GiveAllFrames() const;
-    ::list<QRTPassIterator> GiveAllPassIterators() const;
+    QRTList<QRTGWFrames> GiveAllFrames() const;
+    QRTList<QRTPassIterator> GiveAllPassIterators() const;
 
 private:
     using Windows = std::vector<QRTRef<QRTGraphicWindow>>;

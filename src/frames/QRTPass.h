@@ -42,7 +42,7 @@ public:
     // The tree
     const char* GetName() const { return _name; }
     virtual QRTString GetDescription() { return _name; }
-    virtual ::list<QRTPass> GetSubPasses(); ///< what can run at the same time
+    virtual QRTList<QRTPass> GetSubPasses(); ///< what can run at the same time
     unsigned GetID() const { return _identifier; }
     virtual void ComputeIDs(unsigned* counter);
     void SetTimeResponsible(QRTPass* parent) { _parent = parent; }

@@ -26,7 +26,7 @@ protected:
     void CountBeginning(QRTFrameData* frame);
     void CountEnding(QRTFrameData* frame, bool waitsForAll);
 
-    ::list<QRTPass> _children;
+    QRTList<QRTPass> _children;
 
 private:
     std::mutex _mutex; // for the counts of children in the data of a frame
@@ -38,7 +38,7 @@ class QRTPassContainerSerial : public QRTPassContainer
 {
 public:
     using QRTPassContainer::QRTPassContainer;
-    virtual ::list<QRTPass> GetSerialMembers() { return _children; }
+    virtual QRTList<QRTPass> GetSerialMembers() { return _children; }
     void Run(QRTFrameData* frame) override { Execute(frame); }
     void OneOfYourPassIsBeginning(QRTFrameData* frame) override { CountBeginning(frame); }
     void OneOfYourPassIsEnding(QRTFrameData* frame) override { CountEnding(frame, false); }
@@ -70,7 +70,7 @@ public:
     using QRTPassContainer::QRTPassContainer;
     void PreRun() override {}
     void PostRun() override {}
-    ::list<QRTPass> GetSubPasses() override;
+    QRTList<QRTPass> GetSubPasses() override;
     QRTString GetDescription() override { return DescribeChildren(" : // for "); }
     void OneOfYourPassIsBeginning(QRTFrameData* frame) override { CountBeginning(frame); }
     void OneOfYourPassIsEnding(QRTFrameData* frame) override { CountEnding(frame, true); }

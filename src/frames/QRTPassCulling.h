@@ -18,6 +18,6 @@ public:
 protected:
     void Prepare(QRTFrameData& frame) const;
     std::unique_ptr<QRTCullingRender> MakeRender(const QRTFrameData& frame) const; ///< null: there is none to be had
-    void Cull(const QRTFrameData& frame, ::list<QRTViewpoint>& viewpoints) const;  ///< on the calling thread
-    static ::list<QRTViewpoint> GetShownViewpoints(const QRTFrameData& frame);
+    void Cull(const QRTFrameData& frame, QRTList<QRTViewpoint>& viewpoints) const; ///< on the calling thread
+    static QRTList<QRTViewpoint> GetShownViewpoints(const QRTFrameData& frame);
 };

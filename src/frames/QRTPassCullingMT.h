@@ -10,7 +10,7 @@ public:
     void Execute(QRTFrameData* frame) override;
 
 private:
-    void CullTogether(QRTFrameData& frame, ::list<QRTViewpoint>& viewpoints, int walk);
+    void CullTogether(QRTFrameData& frame, QRTList<QRTViewpoint>& viewpoints, int walk);
 
     const int _threadCount;
 };

@@ -11,7 +11,7 @@ class QRTVizResourcePool;
 class QRTPassIterator
 {
 public:
-    explicit QRTPassIterator(const ::list<QRTPass>& entries);
+    explicit QRTPassIterator(const QRTList<QRTPass>& entries);
     QRTPassIterator(const QRTPassIterator&) = delete;
     QRTPassIterator& operator=(const QRTPassIterator&) = delete;
     virtual ~QRTPassIterator(); ///< what the frame still locks is free again

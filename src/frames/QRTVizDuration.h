@@ -19,12 +19,12 @@ public:
     const char* GetName() const { return _name; }
     void SetName(const char* name); ///< null changes nothing; 127 characters are kept
 
-    const ::list<QRTVizDuration>& GetChildList() const { return _children; }
+    const QRTList<QRTVizDuration>& GetChildList() const { return _children; }
     void AddChild(QRTVizDuration* child); ///< takes it over
     void RemoveChildren();
 
 private:
     unsigned _cpu = 0, _elapsed = 0;
     char _name[128] = "";
-    ::list<QRTVizDuration> _children;
+    QRTList<QRTVizDuration> _children;
 };

@@ -29,7 +29,7 @@ public:
     /// The view shows more sections than anybody waits for, or more reps of a body than the one that is listed.
     bool HasLeftOut() const { return _hasLeftOut; }
 
-    void DrawDialog(::list<QRTViewpoint>&, int, float) override {}
+    void DrawDialog(QRTList<QRTViewpoint>&, int, float) override {}
     void BeginDraw(QRTViewpoint& viewpoint, unsigned channel) override;
     int DrawRepresentation(QRTRep& rep, int inside, void*& state) override;
     int EndDrawRepresentation(QRTRep& rep, void*& state) override;

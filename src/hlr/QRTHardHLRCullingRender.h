@@ -22,7 +22,7 @@ public:
     virtual void SetTransparencyMode(int mode) { _transparencyMode = mode; } ///< 1: glass is drawn last
     QRTPooledDisplayList* GetDisplayList() const { return _displayList; }
 
-    void Draw(::list<QRTViewpoint>& viewpoints, int, float) override;
+    void Draw(QRTList<QRTViewpoint>& viewpoints, int, float) override;
     int DrawRepresentation(QRTRep& rep, int inside, void*& state) override;
     int EndDrawRepresentation(QRTRep& rep, void*& state) override;
     int IsSeen(const float*, const float*) override { return 1; }

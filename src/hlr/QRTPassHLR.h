@@ -37,10 +37,10 @@ private:
     bool MayComeBack(const QRTFrameData& frame) const;
     double GetPatience(const QRTFrameData& frame) const;
     bool HasTimeForEngine(const QRTFrameData& frame, bool isSceneKnown) const;
-    bool IsWorthALook(const QRTFrameData& frame, const ::list<QRTViewpoint>& scenes) const;
+    bool IsWorthALook(const QRTFrameData& frame, const QRTList<QRTViewpoint>& scenes) const;
     double Estimate(const QRTHLRDisplayList& instances, const QRT3DViewpoint& scene, double patience);
     void NoteWhatIsShown(const QRT3DViewpoint& scene);
-    std::unique_ptr<QRTHLRPlaneView> FindEngine(const ::list<QRTViewpoint>& scenes);
+    std::unique_ptr<QRTHLRPlaneView> FindEngine(const QRTList<QRTViewpoint>& scenes);
     double GetSizeOfDots(const QRT3DViewpoint& scene) const;
     double GetReachOfThinLines(const QRT3DViewpoint& scene) const;
     void Instruct(Engine& engine, QRT3DViewpoint& scene);

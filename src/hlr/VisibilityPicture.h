@@ -71,8 +71,8 @@ private:
     void Grab(QRTSupport& support, const Task& task);
     void WriteFiles(QRTSupport& support) const;
 
-    ::list<QRTViewpoint> _viewpoints; // the one that is shown
-    QRTRef<QRTSupport> _support;      // has its display lists
+    QRTList<QRTViewpoint> _viewpoints; // the one that is shown
+    QRTRef<QRTSupport> _support;       // has its display lists
     std::unique_ptr<float, Free> _depths;
     QRTRef<QRTPixelImage> _image;
     Entries _entries, _entriesInFront;

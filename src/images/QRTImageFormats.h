@@ -21,7 +21,7 @@ public:
 
     const Row* Find(const QRTString& name, const QRTString& flag) const; ///< the first one, or null
     int GetCount() const { return static_cast<int>(_rows.size()); }
-    ::list<QRTString>& GetColumn(Column column) { return _columns[column]; }
+    QRTList<QRTString>& GetColumn(Column column) { return _columns[column]; }
 
 private:
     void ReadUserRows(const char* folder);
@@ -31,5 +31,5 @@ private:
 
     std::deque<QRTString> _texts; // what the rows point to
     std::vector<Row> _rows;
-    std::array<::list<QRTString>, Columns> _columns; // the same rows, for callers outside
+    std::array<QRTList<QRTString>, Columns> _columns; // the same rows, for callers outside
 };

@@ -14,7 +14,7 @@
 
 class QRTStreamer;
 template <class T>
-class list;
+class QRTList;
 
 /// The library's raster: pixels of textures, pictures, hidden-line images, bitmaps and image files.
 ///
@@ -147,11 +147,11 @@ public:
     static int IsValidBitmapFile(const QRTString& path);
 
     // The table of image formats by column, valid until UpdateAllList. Entries of a row may be null.
-    static ::list<QRTString>& GetFileFormatList();
-    static ::list<QRTString>& GetFileRWList();
-    static ::list<QRTString>& GetFileExtensionList();
-    static ::list<QRTString>& GetFileOptionsList();
-    static ::list<QRTString>& GetFileCommentList();
+    static QRTList<QRTString>& GetFileFormatList();
+    static QRTList<QRTString>& GetFileRWList();
+    static QRTList<QRTString>& GetFileExtensionList();
+    static QRTList<QRTString>& GetFileOptionsList();
+    static QRTList<QRTString>& GetFileCommentList();
 
     static QRTStatCleaner StatClean;
 

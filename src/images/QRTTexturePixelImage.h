@@ -69,7 +69,7 @@ public:
     static void EmptyList();
     static QRTTexturePixelImage* GetImageFromList(const QRTString& path);
     static QRTTexturePixelImage* GetImageFromList(int index);
-    static const ::list<QRTTexturePixelImage>& GetListImage();
+    static const QRTList<QRTTexturePixelImage>& GetListImage();
     static int GetListLength();
     static void SetAllImagePixelsModification(); ///< of every texture image there is
 

@@ -28,7 +28,7 @@ public:
     void AddFrame(QRTTexturePixelImage* frame);
     QRTTexturePixelImage* GetFrame(unsigned i) const; ///< null past the last
     int GetFramesCount() const { return _frames.Size(); }
-    const ::list<QRTTexturePixelImage>& GetFrameList() const { return _frames; }
+    const QRTList<QRTTexturePixelImage>& GetFrameList() const { return _frames; }
 
     // How long each picture shows, and the last one beyond that before all begin anew, in milliseconds. As long as a
     // picture has no time the first one stays
@@ -48,5 +48,5 @@ private:
     float _frameDelay = 0, _termDelay = 0;
     unsigned _iterationMax = 0;
     std::atomic<std::uint64_t> _start = 0; // when it was first drawn
-    ::list<QRTTexturePixelImage> _frames;  // held by AddReference
+    QRTList<QRTTexturePixelImage> _frames; // held by AddReference
 };

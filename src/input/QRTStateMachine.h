@@ -38,7 +38,7 @@ public:
 
 private:
     const char* _name;
-    ::list<QRTStateActionListener> _listeners;
+    QRTList<QRTStateActionListener> _listeners;
 };
 
 /// Leads from one state to another with an event.
@@ -76,7 +76,7 @@ private:
     const QRTStateTransition* Find(const QRTStateEvent& event) const;
 
     const char* _name;
-    ::list<QRTStateTransition> _transitions;
+    QRTList<QRTStateTransition> _transitions;
 };
 
 /// A state that is left at once, with its own transition.

@@ -30,7 +30,7 @@ public:
     void LoadAll(const QRTInternal::RepChain& reps); ///< at once
 
     void Load(int subElement); ///< -1: none
-    void Load(const ::list<int>& subElements);
+    void Load(const QRTList<int>& subElements);
     int GetCurrentSubElement() const { return _subElement; }
     int HasSubElement() const { return _subElement != NoSubElement; }
 

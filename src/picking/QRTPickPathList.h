@@ -28,7 +28,7 @@ public:
     int GetPathCount() const { return _paths.Size(); }
     int GetMaxPickLimit() const { return _limit; }
     void SetMaxPickLimit(int limit) { _limit = limit; }
-    ::list<QRTPickPath>* GetPickPathList() { return &_paths; }
+    QRTList<QRTPickPath>* GetPickPathList() { return &_paths; }
     int IsContained(QRTPickPath* path) const { return _paths.Contains(path); }
     int GetOverlapInformation() const; ///< 1: the two best hits lie in one place
 
@@ -39,8 +39,8 @@ public:
     void SelectFacesFromConnectedEdges();
 
 private:
-    void TakePaths(const ::list<QRTPickPath>& paths);
+    void TakePaths(const QRTList<QRTPickPath>& paths);
 
-    ::list<QRTPickPath> _paths;
+    QRTList<QRTPickPath> _paths;
     int _limit = 1000;
 };

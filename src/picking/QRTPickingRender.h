@@ -97,14 +97,14 @@ public:
     void EndDrawScissor() override;
 
     // Can it be picked? What says yes is noted for the next hit
-    int IsDrawable(const ::list<int>& elements) override;
+    int IsDrawable(const QRTList<int>& elements) override;
     int IsDrawable(int element) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes, QRTGraphicMaterial* material) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRTRep& rep, QRTGraphicMaterial* material) override;
-    int IsDrawable(const QRTGraphicAttributeSet& attributes, const ::list<int>& elements) override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRTList<int>& elements) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes, int element) override;
-    int IsDrawable(const QRTGraphicAttributeSet& attributes, const ::list<int>& elements, int usesDepth) override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRTList<int>& elements, int usesDepth) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes, int element, int usesDepth) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT3DBoundingSphere& sphere, const QRTRep& rep,
                    QRTGraphicMaterial* material) override;
@@ -210,10 +210,10 @@ protected:
 
     void SetCurrentPath(const QRTRep* rep);
     void SetCurrentPath(int element); ///< -1: none
-    void SetCurrentPath(const ::list<int>& elements);
+    void SetCurrentPath(const QRTList<int>& elements);
     /// Adds the cells of the filter's partition that the pick ray can meet.
     void GetTetrahedraSelectionZone(const l_QRTVisClippingSectionsFilter* filter,
-                                    ::list<QRTVisTetrahedron>& zone) const;
+                                    QRTList<QRTVisTetrahedron>& zone) const;
 
     enum HitKind : std::int32_t { OtherHit, MarkerHit, LineHit };
     enum LineMode : std::int32_t { Lines3DInDepth = 3, Lines3DOnTop = 26, Lines2D = 46 };

@@ -29,8 +29,8 @@ public:
     HRESULT DoMapping(QRT3DBagRep* reference, QRT3DBagRep* mapped);
 
     /// What was found, side by side, until the next mapping. Element -1: the rep as a whole.
-    HRESULT GetMapping(const ::list<QRTRep>** pickedReps, const ::list<int>** pickedElements,
-                       const ::list<QRTRep>** mappedReps, const ::list<int>** mappedElements) const;
+    HRESULT GetMapping(const QRTList<QRTRep>** pickedReps, const QRTList<int>** pickedElements,
+                       const QRTList<QRTRep>** mappedReps, const QRTList<int>** mappedElements) const;
 
 private:
     struct Triangle
@@ -50,11 +50,11 @@ private:
 
     QRTSupport _support;
     QRTRef<QRT3DViewpoint> _viewpoint;
-    ::list<QRTViewpoint> _viewpoints;
+    QRTList<QRTViewpoint> _viewpoints;
     QRT4x4Matrix _place; // of the bag whose parts are mapped now
     int _mapsColors = 0;
 
-    ::list<QRTRep> _pickedReps, _mappedReps;
+    QRTList<QRTRep> _pickedReps, _mappedReps;
     std::vector<int> _pickedNumbers, _mappedNumbers;
-    ::list<int> _pickedElements, _mappedElements; // these numbers
+    QRTList<int> _pickedElements, _mappedElements; // these numbers
 };

@@ -30,16 +30,16 @@ public:
     void DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes) override;
     void EndDrawScissor() override;
 
-    int IsDrawable(const ::list<int>&) override { return 1; }
+    int IsDrawable(const QRTList<int>&) override { return 1; }
     int IsDrawable(int) override { return 1; }
     int IsDrawable(const QRTGraphicAttributeSet& attributes) override { return IsPickable(attributes); }
     int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRTRep& rep, QRTGraphicMaterial* material) override;
-    int IsDrawable(const QRTGraphicAttributeSet& attributes, const ::list<int>&) override
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRTList<int>&) override
     {
         return IsPickable(attributes);
     }
     int IsDrawable(const QRTGraphicAttributeSet& attributes, int) override { return IsPickable(attributes); }
-    int IsDrawable(const QRTGraphicAttributeSet& attributes, const ::list<int>&, int) override
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRTList<int>&, int) override
     {
         return IsPickable(attributes);
     }

@@ -69,8 +69,8 @@ public:
     const QRTInternal::SceneCamera& GetCamera() const { return _camera; } ///< in the frame of what is visited
 
     // Where sprites and light sources were met. Who reads the paths, or hands some in, owns them
-    ::list<QRTRepPath> GetSpritesRepPath() const;
-    void SetSpritesRepPath(::list<QRTRepPath>& paths); ///< draws these; takes them over
+    QRTList<QRTRepPath> GetSpritesRepPath() const;
+    void SetSpritesRepPath(QRTList<QRTRepPath>& paths); ///< draws these; takes them over
 
     /// Bags may answer with what they keep of their leaves. Only for renders that override no visit; off in copies.
     void UseLeafBlocks() { _usesLeafBlocks = true; }
@@ -83,9 +83,9 @@ public:
     static bool KeepForList(QRTGraphicPrimitive& primitive);
 
     // Frames
-    void Draw(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
-    void DrawFurtive(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
-    void DrawDialog(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void Draw(QRTList<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void DrawFurtive(QRTList<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void DrawDialog(QRTList<QRTViewpoint>& viewpoints, int stereo, float value) override;
     void BeginDraw(QRTViewpoint& viewpoint) override;
     void BeginDraw(QRTViewpoint& viewpoint, unsigned channel) override;
     void EndDraw(QRTViewpoint& viewpoint) override;
@@ -272,7 +272,7 @@ private:
     bool IsInView(const QRTSheetPage& page, float millimetre) const;
     bool DrawPagesOf(const QRT2DBagRep& bag, int inside);
     void FindLetteredLineTypes();
-    void DrawWithSprites(::list<QRTViewpoint>& viewpoints);
+    void DrawWithSprites(QRTList<QRTViewpoint>& viewpoints);
     void RecordReference();
     void PrepareViewport(QRTViewpoint& viewpoint);
     void ResetViewport(QRTViewpoint& viewpoint);
@@ -336,7 +336,7 @@ private:
     const QRTRep* _testedRep = nullptr;
 
     QRTRepPath* _path = nullptr; // from the viewpoint to the rep that is visited, while sprites are collected
-    ::list<QRTRepPath> _spritePaths;
+    QRTList<QRTRepPath> _spritePaths;
     mutable bool _ownsSpritePaths = false;
     bool _collectsSprites = false;
     bool _usesLeafBlocks = false;

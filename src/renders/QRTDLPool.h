@@ -40,7 +40,7 @@ private:
 
     std::mutex _lock;
     Channel _channels[3]; // the lists last made for each
-    ::list<QRTPooledDisplayList> _free, _all;
+    QRTList<QRTPooledDisplayList> _free, _all;
     DisplayListType _type;
     std::atomic<int> _references = 1;
 };

@@ -70,7 +70,7 @@ public:
     // Views and streams
     virtual void BeginDrawLeft(QRTViewpoint& viewpoint, int stereo, float value);
     virtual void BeginDrawRight(QRTViewpoint& viewpoint, int stereo, float value);
-    virtual void DrawDLL(const ::list<QRTPooledDisplayList>& lists, QRTVizElementType type); ///< calls DrawDL for each
+    virtual void DrawDLL(const QRTList<QRTPooledDisplayList>& lists, QRTVizElementType type); ///< calls DrawDL for each
     virtual void BeginDrawDL(QRTVizElementType type);
     virtual void DrawDL(QRTDisplayList& displayList, QRTVizElementType type); ///< plays one stream
     virtual void EndDrawDL(QRTVizElementType type);
@@ -117,7 +117,7 @@ public:
     virtual void ImmediateDraw2DImage(const float*, const float*, const QRTPixelImage*) {}
 
     // Surroundings and screen effects
-    virtual void DrawInfiniteBackgrounds(const ::list<QRTVisInfiniteBackground>& backgrounds);
+    virtual void DrawInfiniteBackgrounds(const QRTList<QRTVisInfiniteBackground>& backgrounds);
     virtual void DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio);
     virtual void DrawGlowing(QRTVisGlowing* glowing);
     virtual void DrawSSAO(QRTVisSSAO* occlusion);
@@ -150,8 +150,8 @@ public:
     virtual void DrawPages(std::span<const QRTSheetRun> pages); ///< wholly, one after the other
 
     // Of every render
-    void Draw(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
-    void DrawFurtive(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void Draw(QRTList<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void DrawFurtive(QRTList<QRTViewpoint>& viewpoints, int stereo, float value) override;
     void BeginDraw(QRTViewpoint& viewpoint) override;
     QRT3DViewpoint* Get3DViewpoint() const override;
     QRTRender* PushMatrix(const QRT3x3Matrix& matrix) override;
@@ -173,7 +173,7 @@ public:
     void SetMirroring(l_QRT3DMirroring* mirroring);
     void SetAdvancedHighlight(l_QRTVisAdvancedHighlight* highlight);
     int IsAdvancedHighlightActivated() const;
-    void SetShadowMappingDataList(const ::list<QRTDataShadowMapping>& data) { _shadowData = data; }
+    void SetShadowMappingDataList(const QRTList<QRTDataShadowMapping>& data) { _shadowData = data; }
     QRTDataShadowMapping* GetShadowMappingData(int i) const; ///< null past the end
     void SetWorkingShadowLightNumber(unsigned number) { _shadowLight = number; }
     unsigned GetWorkingShadowLightNumber() const { return _shadowLight; }
@@ -219,7 +219,7 @@ protected:
     void DrawZ(QRT3DViewpoint& viewpoint);
     void DrawSeeThru(QRT3DViewpoint& viewpoint);
     void DrawShadowInScene(QRT3DViewpoint& viewpoint);
-    virtual void BeginSample(::list<QRTViewpoint>&) {}               ///< before the first of its views is drawn
+    virtual void BeginSample(QRTList<QRTViewpoint>&) {}              ///< before the first of its views is drawn
     void DrawWithoutColors(const QRTViewpoint& viewpoint, int last); ///< all solids and surfaces up to that stream
 
     l_QRTVisInfiniteEnvironment* _infiniteEnvironment = nullptr;
@@ -302,7 +302,7 @@ private:
     bool _isColorToggled = false; // colour 239 or a cover stands in for it
     bool _areTexturesOff = false, _wereTexturesOff = false;
 
-    ::list<QRTDataShadowMapping> _shadowData;
+    QRTList<QRTDataShadowMapping> _shadowData;
     VisSubSupportData _subSupport;
     unsigned _materialLock = 0, _shadowLight = 0;
     int _shadowStage = 0, _sampleCount, _sample = 0;
@@ -312,8 +312,8 @@ private:
     bool _isFSAAActive = false, _filtersDialog = false, _onlyHides = false;
     float _planeRatios[2] = {}; // of the planes that wait; 0: none
     bool _isBehindOthers = false;
-    unsigned _sceneNumber = 0;  // of the main view that is drawn
-    int _planeClipping = -1;    // of the state machine, while a plane cuts the scene
+    unsigned _sceneNumber = 0; // of the main view that is drawn
+    int _planeClipping = -1;   // of the state machine, while a plane cuts the scene
     l_QRTVisAdvancedHighlight* _advancedHighlight = nullptr;
     QRTGraphicMaterial* _blendingShadowMaterial = nullptr;
     l_QRTVisClippingSectionsFilter* _clippingSections = nullptr;

@@ -13,8 +13,8 @@ public:
 
     explicit QRTOcclusionRender(const QRTSupport& support);
 
-    void DrawFurtive(::list<QRTViewpoint>&, int, float) override {} // what may go at any time hides nothing,
-    void DrawDialog(::list<QRTViewpoint>&, int, float) override {}  // nor does what is half transparent
+    void DrawFurtive(QRTList<QRTViewpoint>&, int, float) override {} // what may go at any time hides nothing,
+    void DrawDialog(QRTList<QRTViewpoint>&, int, float) override {}  // nor does what is half transparent
 
     bool DrawLeavesOf(QRTRep& bag, int inside) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRTRep& rep, QRTGraphicMaterial* material) override;

@@ -16,8 +16,8 @@ class QRT2DCustomRep : public QRT2DRep
 public:
     QRT2DCustomRep();
     QRT2DCustomRep(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attributes);
-    QRT2DCustomRep(const ::list<QRTGraphicPrimitive>& primitives,
-                   const ::list<QRTGraphicAttributeSet>& attributes); ///< primitives without one get the usual look
+    QRT2DCustomRep(const QRTList<QRTGraphicPrimitive>& primitives,
+                   const QRTList<QRTGraphicAttributeSet>& attributes); ///< primitives without one get the usual look
     QRT2DCustomRep(const QRT2DCustomRep&) = delete;
     QRT2DCustomRep& operator=(const QRT2DCustomRep&) = delete;
     ~QRT2DCustomRep() override; ///< it ends its primitives too

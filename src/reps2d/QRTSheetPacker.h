@@ -54,7 +54,7 @@ private:
 
     void Forget();
     void Follow(std::span<QRTRep* const> now);
-    void MarkStale(const ::list<QRTRep>& children);
+    void MarkStale(const QRTList<QRTRep>& children);
     bool MarkWhereChanged();
     void Renew(const QRT2DBagRep& bag, const QRTSupport& support);
 

@@ -44,7 +44,7 @@ void ForEachPlaced(std::vector<PlacedGroup<Frame>>& groups, int isShowSpace, Add
         const PlacedGroup<Frame> group = groups.back();
         groups.pop_back();
         const Frame frame(group.outside, *group.rep);
-        const ::list<QRTRep>& children = *group.rep->GetChildren();
+        const QRTList<QRTRep>& children = *group.rep->GetChildren();
         const auto addChild = [&](std::size_t place) {
             QRTRep& child = *children[static_cast<int>(place)];
             if (!isShowSpace || !child.IsHidden())

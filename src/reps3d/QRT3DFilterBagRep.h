@@ -38,5 +38,5 @@ public:
 private:
     void TakeFilters(const QRT3DFilterBagRep& other);
 
-    ::list<QRTVisFilter> _filters;
+    QRTList<QRTVisFilter> _filters;
 };

@@ -14,7 +14,7 @@ class QRTUpdateWatcherRep : public QRT3DBagRep
 public:
     enum Mode : unsigned char { MainBags = 0, HighlightBags = 1 };
 
-    QRTUpdateWatcherRep(const ::list<QRTViewpoint>& viewpoints, unsigned char mode);
+    QRTUpdateWatcherRep(const QRTList<QRTViewpoint>& viewpoints, unsigned char mode);
 
     void AddWatchedAlgo(int algorithm); ///< out of date at first
     unsigned char GetUpToDateFlag(unsigned algorithm) const;

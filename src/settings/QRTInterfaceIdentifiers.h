@@ -20,6 +20,6 @@
     Interface(QRTIVrcInfo,                    "{4E59AA66-C3B3-4828-932D-C53885683662}")
 // clang-format on
 
-#define QRTDeclareIdentifier(Interface, Text) inline constexpr IID IID_##Interface = Text##_iid;
+#define QRTDeclareIdentifier(Interface, Text) inline constexpr QRTGUID IID_##Interface = Text##_iid;
 QRT_INTERFACES(QRTDeclareIdentifier)
 #undef QRTDeclareIdentifier

@@ -23,7 +23,7 @@ public:
     static QRTSysParamMap* parameterMaps; ///< made when the library is loaded
 
     /// Makes the controller on first use and asks it for the interface.
-    static HRESULT GetController(const IID& id, void** out);
+    static HRESULT GetController(const QRTGUID& id, void** out);
 
 #define QRTFlag(Parameter) QRTServeSetting(QRTVisVRXAdhesionSettingCtrl, Parameter, QRTFlagOut, QRTFlagIn, value)
     QRT_VRX_ADHESION_SETTINGS(QRTFlag)

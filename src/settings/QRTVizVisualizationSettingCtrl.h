@@ -14,7 +14,7 @@ public:
     using SettingWords = QRTInternal::SettingWords;
 
     /// Makes the controller on first use and asks it for the interface.
-    static HRESULT GetController(const IID& id, void** out);
+    static HRESULT GetController(const QRTGUID& id, void** out);
 
     HRESULT Rollback() override;
     HRESULT ResetToAdminValues(const char* const* parameters, int count) override;

@@ -25,7 +25,7 @@ void CoverPage(Views& views, const QRTMathPoint2Df& window, const QRTMathPoint2D
     const float growth = std::max(page.x / window.x, page.y / window.y);
     if (!std::isfinite(growth) || !std::isfinite(scale) || (window == page && scale == 1))
         return;
-    const ::list<QRTViewpoint> viewpoints = views.GetListOfViewpoint();
+    const QRTList<QRTViewpoint> viewpoints = views.GetListOfViewpoint();
     for (QRTViewpoint* const viewpoint : viewpoints) {
         const WindowFit* const fit = viewpoint->GetWindowFit();
         const bool grows = !fit && IsBackground(*viewpoint) &&

@@ -15,7 +15,7 @@ public:
     RECT& GetRect() { return _focus; }
     void SetParent(CWnd* parent) { _parent = parent; }
 
-    HRESULT QueryInterface(const IID& id, void** out) override;
+    HRESULT QueryInterface(const QRTGUID& id, void** out) override;
     std::uint32_t AddRef() override { return ++_references; }
     std::uint32_t Release() override { return --_references; }
 
@@ -34,8 +34,8 @@ public:
     // clang-format off
     HRESULT GetTypeInfoCount(std::uint32_t*) override { return E_NOTIMPL; }
     HRESULT GetTypeInfo(std::uint32_t, std::uint32_t, ITypeInfo**) override { return E_NOTIMPL; }
-    HRESULT GetIDsOfNames(const IID&, char16_t**, std::uint32_t, std::uint32_t, std::int32_t*) override { return E_NOTIMPL; }
-    HRESULT Invoke(std::int32_t, const IID&, std::uint32_t, std::uint16_t, DISPPARAMS*, VARIANT*, EXCEPINFO*, std::uint32_t*) override { return E_NOTIMPL; }
+    HRESULT GetIDsOfNames(const QRTGUID&, char16_t**, std::uint32_t, std::uint32_t, std::int32_t*) override { return E_NOTIMPL; }
+    HRESULT Invoke(std::int32_t, const QRTGUID&, std::uint32_t, std::uint16_t, DISPPARAMS*, VARIANT*, EXCEPINFO*, std::uint32_t*) override { return E_NOTIMPL; }
     HRESULT get_accDescription(VARIANT, BSTR*) override { return E_NOTIMPL; }
     HRESULT get_accHelp(VARIANT, BSTR*) override { return E_NOTIMPL; }
     HRESULT get_accHelpTopic(BSTR*, VARIANT, std::int32_t*) override { return E_NOTIMPL; }

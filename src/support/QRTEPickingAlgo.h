@@ -14,5 +14,5 @@ public:
     virtual short IsActive() = 0;                                                ///< 0: nothing can be picked now
     virtual void MapPoint(float x, float y, float* mappedX, float* mappedY) = 0; ///< to what the render is centred on
     virtual void Run(float x, float y, QRTPickingRender* render, QRTRepPath* path,
-                     ::list<QRTViewpoint>* viewpoints) = 0; ///< path: only what hangs there; null: the views
+                     QRTList<QRTViewpoint>* viewpoints) = 0; ///< path: only what hangs there; null: the views
 };

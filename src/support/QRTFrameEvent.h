@@ -12,7 +12,7 @@ public:
     QRTFrameEvent& operator=(const QRTFrameEvent&) = delete;
 
     /// Trees of durations. They belong to the event.
-    const ::list<QRTVizDuration>& GetDurations() const { return _all.GetChildList(); }
+    const QRTList<QRTVizDuration>& GetDurations() const { return _all.GetChildList(); }
     void SetDuration(QRTVizDuration* duration) ///< takes it over, in place of the former ones
     {
         _all.RemoveChildren();

@@ -108,13 +108,13 @@ public:
 
     // Paths drawn over the last picture, without a frame
     void DrawRepPath(QRTRepPath& path, int flag);
-    void DrawRepPathes(::list<QRTRepPath>& paths, int flag);
+    void DrawRepPathes(QRTList<QRTRepPath>& paths, int flag);
     void DrawingRepPath(QRTViewpoint* viewpoint);
     void UnDrawRepPath(QRTRepPath& path);
-    void UnDrawRepPathes(::list<QRTRepPath>& paths);
+    void UnDrawRepPathes(QRTList<QRTRepPath>& paths);
     /// Again, over the picture that RestoreRenderBuffer puts back, which is without them. Who draws some of them by these
     /// paths looks after them himself: then all stay as they are.
-    void DrawFurtiveReps(const ::list<QRTRepPath>& paths);
+    void DrawFurtiveReps(const QRTList<QRTRepPath>& paths);
 
     // Animations, stepped with each draw job
     void AddAnimation(QRTVisuAnimationWeakRef* animation);
@@ -198,7 +198,7 @@ private:
     class OverlayModes;
 
     bool TakesOverlays() const;
-    void DrawRecorded(::list<QRTViewpoint>& viewpoints);
+    void DrawRecorded(QRTList<QRTViewpoint>& viewpoints);
     void EndAnimations(); // without a last step
     void SendFrameEvent(const char* name, QRTFrameEvent& event, QRTFrameData* frame);
     void SendDeviceAction(QRTNotification& event);
@@ -239,7 +239,7 @@ private:
     unsigned _longPressCall = 0, _mouseMoveCall = 0;
 
     QRTGraphicWindow* _master = nullptr; // whose picture this one shows; counted
-    ::list<QRTGraphicWindow> _slaves;    // counted
+    QRTList<QRTGraphicWindow> _slaves;   // counted
 };
 
 #pragma pop_macro("Expose")

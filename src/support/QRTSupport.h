@@ -118,9 +118,9 @@ public:
     // Drawing
     virtual QRTCullingRender* CreateCullingRender(); ///< the caller deletes it
     virtual QRTDrawRender* CreateDrawingRender();    ///< the caller deletes it
-    virtual ::list<QRTViewpoint> Culling(::list<QRTViewpoint>& viewpoints);
-    virtual void Drawing(::list<QRTViewpoint>& viewpoints);
-    virtual void DrawWithRender(QRTRender& render, ::list<QRTViewpoint>& viewpoints);
+    virtual QRTList<QRTViewpoint> Culling(QRTList<QRTViewpoint>& viewpoints);
+    virtual void Drawing(QRTList<QRTViewpoint>& viewpoints);
+    virtual void DrawWithRender(QRTRender& render, QRTList<QRTViewpoint>& viewpoints);
     virtual void SetViewportSize(int width, int height);
     virtual void* ReadZBuffer(int mode);
     virtual void WriteZBuffer(int mode, void* values);
@@ -154,10 +154,10 @@ public:
     void FillRenderWithFilter(QRTRepRender& render); ///< gives it the filters of this support
     QRTVisContextFilter* GetViewModeContextualFilter() const { return _filters.ofViewMode.Get(); }
     void SetViewModeContextualFilter(QRTVisContextFilter* filter); ///< of the views that hide lines, axes or points
-    void ResetDL(const ::list<QRTViewpoint>& viewpoints);          ///< their filled display lists go back to the pools
+    void ResetDL(const QRTList<QRTViewpoint>& viewpoints);         ///< their filled display lists go back to the pools
     void InitViewpoints();                                         ///< reframes those that nobody has placed yet
     l_QRTSupport* GetLetter() const { return _letter; }
-    const ::list<QRTViewpoint>& GetListOfViewpoint() const { return _viewpoints; }
+    const QRTList<QRTViewpoint>& GetListOfViewpoint() const { return _viewpoints; }
     QRT3DViewpoint* GetMain3DViewpoint() const; ///< null: it shows no 3D scene
 
     // Size. The unit is a pixel
@@ -342,8 +342,8 @@ public:
     int GetFrameBufferObjectId() const { return _frameBufferObject; }
     int AreSpritesActivated() const { return _sprites.isOn; }
     void ActivateSprites(int on);
-    const ::list<QRTRepPath>& GetSpritesList() const { return _sprites.paths; }
-    void SetSpritesList(::list<QRTRepPath>& paths); ///< takes them over
+    const QRTList<QRTRepPath>& GetSpritesList() const { return _sprites.paths; }
+    void SetSpritesList(QRTList<QRTRepPath>& paths); ///< takes them over
     void ResetSpritesList();
     short GetUpdateSpritesMapsFlag() const { return _sprites.mustUpdateMaps; }
     void SetUpdateSpritesMapsFlag(short on) { _sprites.mustUpdateMaps = on; }
@@ -445,7 +445,7 @@ private:
     {
         int isOn = 0;
         short mustUpdateMaps = 0;
-        ::list<QRTRepPath> paths;
+        QRTList<QRTRepPath> paths;
     };
     struct Filters
     {
@@ -476,7 +476,7 @@ private:
     void Update2DModeFilter();
 
     const void* _display;
-    ::list<QRTViewpoint> _viewpoints; // a reference on each
+    QRTList<QRTViewpoint> _viewpoints; // a reference on each
     Size _size;
     QRTInternal::FramePace _pace;
     Modes _modes;

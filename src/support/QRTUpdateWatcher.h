@@ -12,7 +12,7 @@ class QRTViewpoint;
 class QRTUpdateWatcher : public QRTVizBaseIUnknown
 {
 public:
-    explicit QRTUpdateWatcher(const ::list<QRTViewpoint>& viewpoints);
+    explicit QRTUpdateWatcher(const QRTList<QRTViewpoint>& viewpoints);
     QRTUpdateWatcher(const QRTUpdateWatcher&) = delete;
     QRTUpdateWatcher& operator=(const QRTUpdateWatcher&) = delete;
     ~QRTUpdateWatcher() override;

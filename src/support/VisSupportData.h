@@ -29,7 +29,7 @@ public:
     void ReplaceViewpoint(QRTViewpoint* former, QRTViewpoint* viewpoint);
     virtual void SetShadowOnFlag(unsigned char on);
 
-    const ::list<QRTViewpoint>& GetListOfViewpoint() const;
+    const QRTList<QRTViewpoint>& GetListOfViewpoint() const;
     void GetWidthAndHeight(float& width, float& height) const;
     void SetWidthAndHeight(float width, float height);
     float GetRatioWH() const;

@@ -31,11 +31,11 @@ public:
     virtual HRESULT SwitchToFull();
     QRTRep* SwitchToFull(QRTVizSurfacicRepProxy& lightForm); ///< that one alone; null: it can't be read, and stays
     static QRTRep* ReadInPlaceOf(QRTVizSurfacicRepProxy& lightForm, QRTInternal::BodyLoader& loader); ///< likewise
-    static bool NeedsBodies(const QRTRender& render); ///< light forms don't do for it
+    static bool NeedsBodies(const QRTRender& render);   ///< light forms don't do for it
     virtual QRTRep* GetCullingRep() { return nullptr; } ///< what stands for the content while it is culled
 
-    ::list<QRTRep>* GetChildren() const override;
-    ::list<QRTRep>* SafeGetChildren() const { return QRT3DBagRep::GetChildren(); } ///< as they are: reads no file
+    QRTList<QRTRep>* GetChildren() const override;
+    QRTList<QRTRep>* SafeGetChildren() const { return QRT3DBagRep::GetChildren(); } ///< as they are: reads no file
     int GetIsValidTC() const override; ///< that of all that hangs below, when it is asked first
     void Draw(QRTRender& render, int inside) override;
     void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;

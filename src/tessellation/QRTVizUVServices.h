@@ -50,4 +50,4 @@ HRESULT QRTVizIsABody(QRTRep& rep);                         ///< S_OK: a body or
 /// What can be measured on the elements with these numbers, in the order of the numbers; null where there is none. Faces
 /// come first, then the sets of the kinds from QRTVizBorderEdges to QRTVizOthers; of a wire its ends and itself. The edges of the
 /// set QRTVizEdges have no number here: their GetGeometry() answers the circle or line. The caller deletes what it gets.
-HRESULT GetCanonicalInformation(QRTRep& rep, ::list<int>& elements, ::list<QRTVizMeasurableIterator>& found);
+HRESULT GetCanonicalInformation(QRTRep& rep, QRTList<int>& elements, QRTList<QRTVizMeasurableIterator>& found);

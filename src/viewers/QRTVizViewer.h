@@ -70,11 +70,14 @@ struct VP_token
 };
 
 /// A stack that programs may use; the library puts nothing on it.
-struct stack
+struct QRTStack
 {
     int count = 0;
     void* elements[16] = {};
 };
+#ifdef QRT_SHORT_NAMES
+using stack = QRTStack;
+#endif
 
 /// A view of scenes in a window of the application: all content enters a window through a viewer, and all events leave
 /// through it.
@@ -149,9 +152,9 @@ public:
     virtual void BeginDrawElement();
     virtual void DrawElement(QRTRepPath& path);
     virtual void EndDrawElement(unsigned keep); ///< 1: what was drawn stays in the picture
-    virtual void DrawElements(::list<QRTRepPath>& paths);
+    virtual void DrawElements(QRTList<QRTRepPath>& paths);
     virtual void UndrawElement(QRTRepPath& path); ///< a furtive path vanishes at once, others with the next frame
-    virtual void UndrawElements(::list<QRTRepPath>& paths);
+    virtual void UndrawElements(QRTList<QRTRepPath>& paths);
 
     /// Of those it shows, the one that the user moves, by the editor that SetViewpointEditor gave it before. A further
     /// one has none at first, and stands still. Who made the editor ends it by Release, after RemoveViewpoint:
@@ -229,7 +232,7 @@ public:
     QRTKeyboardEvent* GetKeyboardEvent() const;
     QRTViewerEvent* GetSpaceVEvent() const;
     QRTPickPath& GetCurrentPath();
-    ::stack* GetDelayedStack();
+    QRTStack* GetDelayedStack();
     std::uint32_t GetViewerStyle() const;
     QRTColorMap* GetQRTColormap();
     QRTVizPickOptions& GetPickingOptions();
@@ -251,7 +254,7 @@ public:
     void AddViewpoint(QRTViewpoint* viewpoint, QRTViewerPlacement placement); ///< the viewer holds it while it shows it
     void AddForeGroundViewpoint(QRTViewpoint* viewpoint);
     void RemoveViewpoint(QRTViewpoint* viewpoint);
-    const ::list<VP_token>& GetViewpointEditionList() const;
+    const QRTList<VP_token>& GetViewpointEditionList() const;
     void SetViewpointEditor(QRTViewpoint* viewpoint, QRTViewpointEditor* editor); ///< moves it once it is the main one
     /// These reps lie over the picture, and stay there when the camera moves. Their unit is a pixel, counted from the lower
     /// left corner of the window.
@@ -464,7 +467,7 @@ private:
     void ZoomBy(float distance);
     QRT3DBoundingSphere GetShownSphere(QRT3DViewpoint& camera) const;
     void GiveViewpoint(QRTRepPath& path);
-    bool UndrawFromPicture(::list<QRTRepPath>& paths);
+    bool UndrawFromPicture(QRTList<QRTRepPath>& paths);
 
     const std::unique_ptr<State> _state;
 };

@@ -7,6 +7,6 @@ class QRTVizViewer;
 namespace QRTInternal {
 
 /// The viewers of the process, in the order in which they were made. The cursor of the list is the hosts'.
-const ::list<QRTVizViewer>& GetViewers();
+const QRTList<QRTVizViewer>& GetViewers();
 
 } // namespace QRTInternal

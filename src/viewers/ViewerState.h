@@ -54,7 +54,7 @@ struct QRTVizViewer::State
 
         QRTRef<QRT2DViewpoint> overlay;           // what is drawn over the scenes
         QRTViewpoint* main = nullptr;             // the one that the user moves
-        ::list<VP_token> tokens;                  // of each that is shown; its reference is the token's
+        QRTList<VP_token> tokens;                 // of each that is shown; its reference is the token's
         QRT2DViewpointEditor* editor2D = nullptr; // of the main viewpoint
         QRT3DViewpointEditor* editor3D = nullptr;
         std::map<const QRTViewpoint*, QRTInternal::ViewpointHistory<QRT3DViewpoint>> history3D; // of each main one
@@ -139,7 +139,7 @@ struct QRTVizViewer::State
 
     const std::uint32_t style;
     bool hasToldEnd = false;
-    ::stack delayed;
+    QRTStack delayed;
     QRTRef<QRTGraphicWindow> window; // null: no driver makes one
     Listener<QRTKeyboardDevice, QRTKeyboardEvent> keyboard;
     Listener<QRTMouseDevice, QRTMouseEvent> mouse;

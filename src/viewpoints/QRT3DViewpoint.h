@@ -100,7 +100,8 @@ public:
     QRTSorted3DBagRep& GetBagOfHighlights() const;
     void FollowTexture(const QRTGraphicMaterial* ofView); ///< another one, or another mapping: it is laid anew
     virtual const QRTMathDirectionf& GetProjectionDirection() const;
-    virtual double GetCape(const QRTMathDirectionf& vertical, const QRTMathDirectionf& north) const; ///< heading, in radians
+    virtual double GetCape(const QRTMathDirectionf& vertical,
+                           const QRTMathDirectionf& north) const;     ///< heading, in radians
     virtual double GetTwist(const QRTMathDirectionf& vertical) const; ///< how far it leans to a side, in radians
     virtual double GetTrim(const QRTMathDirectionf& vertical) const;  ///< how far it looks up, in radians
     virtual void SetVertical(const QRTMathDirectionf& up);
@@ -143,7 +144,7 @@ public:
     float GetEndOfDepths() const;   ///< where the depth buffer ends: there, or in deep views as good as nowhere
     /// Once a frame has culled what these views show: where the target lies in empty air beside the eye, what lies far away needs
     /// the depths. Views from one place share them, so that parts of one hide those of another.
-    static void SpreadDepths(const ::list<QRTViewpoint>& shown, const QRTSupport& support);
+    static void SpreadDepths(const QRTList<QRTViewpoint>& shown, const QRTSupport& support);
     void TakeDepthsOf(const QRT3DViewpoint& drawn);                        ///< for what is drawn over its picture
     void SetNearFar(float width, float height, float pixelsPerMillimetre); ///< round the scene
     void GetModelNearAndFarPlanes(float* nearDistance, float* farDistance) const;
@@ -244,8 +245,8 @@ private:
     void ResetShift();
     bool IsAtPlaceOf(const QRT3DViewpoint& other) const;
     bool LooksAs(const QRT3DViewpoint& other) const;
-    void ShareDepths(const ::list<QRTViewpoint>& shown);
-    float FindStartOfDepths(const ::list<QRTViewpoint>& shown, const QRTSupport& support) const; ///< 0: the near plane
+    void ShareDepths(const QRTList<QRTViewpoint>& shown);
+    float FindStartOfDepths(const QRTList<QRTViewpoint>& shown, const QRTSupport& support) const; ///< 0: the near plane
     void Turn(const QRTMathVectorf& rotation, const QRTMathPointf& center); ///< to be made orthogonal again
     Frustum ComputeFrustum(float aspect) const;
     float GetAspect(float width, float height, float ratio) const;

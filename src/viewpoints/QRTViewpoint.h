@@ -74,12 +74,12 @@ public:
     virtual void AttachIndicator(QRTIndicator* indicator);
 
     // What is shown: the children of the viewpoint's bags, or an empty list
-    ::list<QRTRep>& GetRepList() const;
-    ::list<QRTRep>& GetFurtiveRepList() const;
-    ::list<QRTRep>& GetHighlightRepList() const;
-    ::list<QRTRep>& GetDialogRepList() const;
-    void SetRepList(::list<QRTRep>* reps);
-    void SetFurtiveRepList(::list<QRTRep>* reps);
+    QRTList<QRTRep>& GetRepList() const;
+    QRTList<QRTRep>& GetFurtiveRepList() const;
+    QRTList<QRTRep>& GetHighlightRepList() const;
+    QRTList<QRTRep>& GetDialogRepList() const;
+    void SetRepList(QRTList<QRTRep>* reps);
+    void SetFurtiveRepList(QRTList<QRTRep>* reps);
     int IsEmpty() const;
     void RefreshBoundingElement();
 
@@ -122,7 +122,7 @@ public:
     QRTPooledDisplayList* GetPooledDisplayList2D(unsigned channel);
     QRTPooledDisplayList* GetDisplayListToFill() const;
     void SetDisplayListToFill(QRTPooledDisplayList* displayList);
-    const ::list<QRTPooledDisplayList>& GetFilledDisplayList() const;
+    const QRTList<QRTPooledDisplayList>& GetFilledDisplayList() const;
     void AddFilledDisplayList(QRTPooledDisplayList* displayList);
     void ResetFilledDisplayListList();
     void SetDisplayListPool(QRTDLPool* pool); ///< shares it
@@ -137,8 +137,8 @@ protected:
     void MapFromWholeWindow(float& x, float& y, float width, float height) const;
 
     /// What a viewpoint shows: the children of its bags, which derived viewpoints own.
-    void SetRepLists(::list<QRTRep>* reps, ::list<QRTRep>* furtive, ::list<QRTRep>* highlighted,
-                     ::list<QRTRep>* dialog);
+    void SetRepLists(QRTList<QRTRep>* reps, QRTList<QRTRep>* furtive, QRTList<QRTRep>* highlighted,
+                     QRTList<QRTRep>* dialog);
     void CopyView(const QRTViewpoint& source); ///< for snapshots: all that a render reads, without viewport and bags
 
 private:
@@ -156,10 +156,10 @@ private:
     std::int32_t _savedViewMode = 0;                      // of the support, while an animation draws in a lighter one
     std::int32_t _x = 0, _y = 0, _width = 0, _height = 0; // in the window
 
-    ::list<QRTRep>*_reps = nullptr, *_furtiveReps = nullptr, *_highlightedReps = nullptr, *_dialogReps = nullptr;
+    QRTList<QRTRep>*_reps = nullptr, *_furtiveReps = nullptr, *_highlightedReps = nullptr, *_dialogReps = nullptr;
     QRTDLPool* _pool = nullptr;
     QRTPooledDisplayList* _displayListToFill = nullptr;
-    ::list<QRTPooledDisplayList> _filledDisplayLists;
+    QRTList<QRTPooledDisplayList> _filledDisplayLists;
     QRTViewport* _viewport = nullptr;
     QRTVizViewer* _viewer = nullptr;
     QRTIndicator* _indicator = nullptr;

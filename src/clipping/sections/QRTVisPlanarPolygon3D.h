@@ -45,7 +45,7 @@ public:
 
     /// Uses the outline up. The polygon holds its triangles until Reset: who asks again gets the same. E_FAIL: there are fewer
     /// than three vertices.
-    HRESULT Triangulate(::list<Triangle>& triangles);
+    HRESULT Triangulate(QRTList<Triangle>& triangles);
     void Reset();
 
 protected:

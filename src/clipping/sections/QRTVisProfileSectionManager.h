@@ -24,11 +24,11 @@ public:
     QRTVisProfileSectionManager& operator=(const QRTVisProfileSectionManager&) = delete;
     ~QRTVisProfileSectionManager();
 
-    HRESULT SetClippingGeomList(const ::list<QRTVisClippingGeom>& geometries); ///< drops all results
+    HRESULT SetClippingGeomList(const QRTList<QRTVisClippingGeom>& geometries); ///< drops all results
     HRESULT GetTree(QRTSectionTree& tree);
 
     /// The cells lie without gaps in a box round what cuts, and last until other geometries come.
-    HRESULT GetTetrahedronList(::list<QRTVisTetrahedron>& tetrahedra);
+    HRESULT GetTetrahedronList(QRTList<QRTVisTetrahedron>& tetrahedra);
     HRESULT GetFullZones(QRTRawCollint& zones); ///< 1: kept. Zones count from 1
 
     /// The surfaces of all kept zones as triangles, and what they count in each zone; indices give the first coordinate

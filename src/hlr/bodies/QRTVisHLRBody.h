@@ -21,10 +21,10 @@ public:
     void AddEdge(QRTVisHLREdge* edge) { _edges.Append(edge); }
     void AddTesselEdge(QRTVisHLRTesselEdge* edge) { _tesselEdges.Append(edge); }
     void AddPoint(QRTVisHLRPoint* point) { _points.Append(point); }
-    ::list<QRTVisHLRFace>* GetFaces() { return &_faces; }
-    ::list<QRTVisHLREdge>* GetEdges() { return &_edges; }
-    ::list<QRTVisHLRTesselEdge>* GetTesselEdges() { return &_tesselEdges; }
-    ::list<QRTVisHLRPoint>* GetPoints() { return &_points; }
+    QRTList<QRTVisHLRFace>* GetFaces() { return &_faces; }
+    QRTList<QRTVisHLREdge>* GetEdges() { return &_edges; }
+    QRTList<QRTVisHLRTesselEdge>* GetTesselEdges() { return &_tesselEdges; }
+    QRTList<QRTVisHLRPoint>* GetPoints() { return &_points; }
     void SetBoundingSphere(const QRT3DBoundingSphere& sphere) { _sphere = sphere; }
     const QRT3DBoundingSphere& GetBoundingSphere() const { return _sphere; }
 
@@ -32,9 +32,9 @@ public:
     void MergeInternalEdges();
 
 private:
-    ::list<QRTVisHLRFace> _faces;
-    ::list<QRTVisHLREdge> _edges;
-    ::list<QRTVisHLRTesselEdge> _tesselEdges;
-    ::list<QRTVisHLRPoint> _points;
+    QRTList<QRTVisHLRFace> _faces;
+    QRTList<QRTVisHLREdge> _edges;
+    QRTList<QRTVisHLRTesselEdge> _tesselEdges;
+    QRTList<QRTVisHLRPoint> _points;
     QRT3DBoundingSphere _sphere;
 };

@@ -15,7 +15,7 @@ public:
     virtual ~QRTVisHLREdge() = default;
 
     void AddTesselEdge(QRTVisHLRTesselEdge* edge) { _tesselEdges.Append(edge); }
-    ::list<QRTVisHLRTesselEdge>* GetTesselEdges() { return &_tesselEdges; }
+    QRTList<QRTVisHLRTesselEdge>* GetTesselEdges() { return &_tesselEdges; }
 
     // The ends of the chain; null: it is empty
     QRTVisHLRPoint* GetPoint1() const;
@@ -34,7 +34,7 @@ public:
     void SetIndex(int index) { _index = index; }
 
 private:
-    ::list<QRTVisHLRTesselEdge> _tesselEdges;
+    QRTList<QRTVisHLRTesselEdge> _tesselEdges;
     int _index = -1;
     bool _isMerged = false, _isFinal = false;
 };

@@ -22,17 +22,17 @@ public:
         if (_edges)
             _edges->AppendIfAbsent(edge);
     }
-    ::list<QRTVisHLREdge>* GetEdges() { return _edges.get(); }
-    void SetEdges(::list<QRTVisHLREdge>* edges) { _edges.reset(edges); } ///< takes the list over
+    QRTList<QRTVisHLREdge>* GetEdges() { return _edges.get(); }
+    void SetEdges(QRTList<QRTVisHLREdge>* edges) { _edges.reset(edges); } ///< takes the list over
     void AddTesselEdge(QRTVisHLRTesselEdge* edge) { _tesselEdges.Append(edge); }
-    ::list<QRTVisHLRTesselEdge>* GetTesselEdges() { return &_tesselEdges; }
-    ::list<QRTVisHLRTriangle>* GetTriangles() { return _triangles.get(); } ///< null before they are set
-    void SetTriangles(::list<QRTVisHLRTriangle>* triangles);               ///< takes list and triangles over
+    QRTList<QRTVisHLRTesselEdge>* GetTesselEdges() { return &_tesselEdges; }
+    QRTList<QRTVisHLRTriangle>* GetTriangles() { return _triangles.get(); } ///< null before they are set
+    void SetTriangles(QRTList<QRTVisHLRTriangle>* triangles);               ///< takes list and triangles over
 
 private:
     void EndTriangles();
 
-    std::unique_ptr<::list<QRTVisHLRTriangle>> _triangles;
-    std::unique_ptr<::list<QRTVisHLREdge>> _edges = std::make_unique<::list<QRTVisHLREdge>>();
-    ::list<QRTVisHLRTesselEdge> _tesselEdges;
+    std::unique_ptr<QRTList<QRTVisHLRTriangle>> _triangles;
+    std::unique_ptr<QRTList<QRTVisHLREdge>> _edges = std::make_unique<QRTList<QRTVisHLREdge>>();
+    QRTList<QRTVisHLRTesselEdge> _tesselEdges;
 };

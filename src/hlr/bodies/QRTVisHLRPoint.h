@@ -17,7 +17,7 @@ public:
     virtual ~QRTVisHLRPoint() = default;
 
     void AddTesselEdge(QRTVisHLRTesselEdge* edge); ///< and counts it
-    ::list<QRTVisHLRTesselEdge>* GetTesselEdges() { return &_tesselEdges; }
+    QRTList<QRTVisHLRTesselEdge>* GetTesselEdges() { return &_tesselEdges; }
     int GetNumberOfEdges() const; ///< of those that belong to a model edge
 
     // Answer the count before. 0 ends nothing
@@ -30,5 +30,5 @@ public:
 
 private:
     int _index, _count = 0;
-    ::list<QRTVisHLRTesselEdge> _tesselEdges;
+    QRTList<QRTVisHLRTesselEdge> _tesselEdges;
 };

@@ -36,8 +36,8 @@ public:
     ~QRTVisHLRRender() override;
 
     void SetVisHLRGenerationMode(VisHLRModelGenerationMode mode) { _mode = mode; }
-    void Draw(::list<QRTRep>& reps);
-    const ::list<QRTVisHLRBody>& GetVisHLRBodies() const { return _bodies; } ///< the render's, of all drawings so far
+    void Draw(QRTList<QRTRep>& reps);
+    const QRTList<QRTVisHLRBody>& GetVisHLRBodies() const { return _bodies; } ///< the render's, of all drawings so far
     void DestroyBodies();
     /// Of the body that is visited. `vertices`: its merged ones.
     HRESULT BuildEdges(const QRTSurfacicRep* rep, const float* vertices);
@@ -72,7 +72,7 @@ private:
     HRESULT ProcessEdge(const float* vertices, QRTGraphicPrimitive* primitive);
 
     VisHLRModelGenerationMode _mode = QRTHLRPlainEdges;
-    ::list<QRTVisHLRBody> _bodies;
+    QRTList<QRTVisHLRBody> _bodies;
     std::vector<QRT4x4Matrix> _matrices; // each with those above it
     std::unique_ptr<Leaf> _leaf;         // that is visited
 };

@@ -28,7 +28,7 @@ public:
     QRTVisHLREdge* GetEdge() const { return _edge; } ///< null: it lies inside a face
     void SetEdge(QRTVisHLREdge* edge) { _edge = edge; }
     void AddTriangle(QRTVisHLRTriangle* triangle) { _triangles.Append(triangle); }
-    ::list<QRTVisHLRTriangle>* GetTriangles() { return &_triangles; }
+    QRTList<QRTVisHLRTriangle>* GetTriangles() { return &_triangles; }
 
     // How many triangles of the face that is being built have it
     void IncRef() { ++_count; }
@@ -43,6 +43,6 @@ public:
 private:
     QRTVisHLRPoint *_point1, *_point2;
     QRTVisHLREdge* _edge = nullptr;
-    ::list<QRTVisHLRTriangle> _triangles;
+    QRTList<QRTVisHLRTriangle> _triangles;
     int _index, _count = 0, _borderFlag = 0;
 };

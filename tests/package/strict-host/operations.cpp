@@ -52,8 +52,8 @@ void FillPolygons(const QRTVisPolyhedronVertex* const v[3], const QRTVisTriangle
     int changed = 0, crossing = 0;
     std::vector<QRTVisPlanarPolygon3D::EdgeCut> cuts;
     const QRTVisPolyhedronVertex* ends[2];
-    ::list<QRTVisTriangle3D> triangles;
-    ::list<QRTVisTriangle2D> pieces;
+    QRTList<QRTVisTriangle3D> triangles;
+    QRTList<QRTVisTriangle2D> pieces;
     QRTVisPlanarPolygon3D outline(v, 3);
     outline.ClipPolygonByPlane({}, 0, 0, 1, 0, cuts, crossing, ends);
     outline.ClipPolylineByPlane({}, 0, 0, 1, 0, cuts, crossing, ends);
