@@ -506,9 +506,10 @@ TEST_F(Assembly, LooksAlikeHoweverItIsDrawn)
         }
         for (int i = 0; i < ChangeCount; ++i) {
             QRTSupport& support = *supports[UpTo(1)];
+            const Pixels first = Draw(support, true); // a visit is rounded as the blocks that there are
             const Pixels expected = Draw(support, false);
             for (int frame = 0; frame < 3; ++frame)
-                ASSERT_LE(CountDifferences(Draw(support, true), expected), AtIntersections)
+                ASSERT_LE(CountDifferences(frame ? Draw(support, true) : first, expected), AtIntersections)
                     << "scene " << number << ", mode " << support.GetViewMode() << ", frame " << frame << " after"
                     << changes;
             changes += " " + Change();
@@ -542,7 +543,8 @@ TEST_F(Assembly, LooksAlikeWhileManyPartsAreSelected)
         support.SetViewMode(Modes[OneIn(2) ? 0 : UpTo(std::size(Modes) - 1)], 1);
         std::string changes;
         for (int i = 0; i < ChangeCount; ++i) {
-            ASSERT_LE(CountDifferences(Draw(support, true), Draw(support, false)), AtIntersections)
+            const Pixels drawn = Draw(support, true);
+            ASSERT_LE(CountDifferences(drawn, Draw(support, false)), AtIntersections)
                 << "scene " << number << ", mode " << support.GetViewMode() << ", " << lit.size() << " selected, after"
                 << changes;
             if (OneIn(4))
