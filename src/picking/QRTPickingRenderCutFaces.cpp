@@ -13,6 +13,7 @@
 #include "picking/RayTest.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/SolidWalls.h"
 #include "primitives3d/WallNormals.h"
 #include "primitives3d/compact/FaceBoxes.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
