@@ -153,7 +153,7 @@ inline QRT3DCustomRep* MakeTube(int triangleCount)
                         static_cast<int>(normals.size()), triangles.data(), static_cast<int>(triangles.size() / 3),
                         nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5);
     auto* const rep = new QRT3DCustomRep(face, GetLook(QRTGraphicAttributeSet::SolidType, 10));
-    for (const std::vector<int>& rim : rims)
+    for (std::vector<int>& rim : rims)
         rep->AddGP(new QRT3DEdgeGP(face, nullptr, rim.data(), static_cast<int>(rim.size())),
                    GetLook(QRTGraphicAttributeSet::LineType, 248));
     rep->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 0.65f, 0));
