@@ -364,7 +364,8 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side
     const bool isFilled = !isSurface || filling == GL_FILL;
     // Of two wires in one place that of the flatter face wins
     const bool isOffsetNow = _manner.surfaces != Surfaces::TellPlanes || !isFilled;
-    SetOffset(isSurface && isOffsetNow && (isFilled || !_manner.areWiresOnFaces));
+    const bool keepsPlace = look.isCutFace && _manner.AreSurfacesAhead(); // its order tells who is ahead
+    SetOffset(isSurface && isOffsetNow && !keepsPlace && (isFilled || !_manner.areWiresOnFaces));
     if (!isFilled) {
         glUniform1i(program.isWire, 1);
         glPolygonMode(GL_FRONT_AND_BACK, filling);

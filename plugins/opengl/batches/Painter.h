@@ -62,6 +62,7 @@ public:
     }
     void ShowColours(bool on); ///< … but for solids that show their faces all the same, while this is on
     void ShowCapLines(bool on) { _wantsCapLines = on; } ///< of the solids that come now
+    bool ShowsCapLines() const { return _wantsCapLines; }
     bool OutlinesCaps() const { return _capLines > CapLines::Later; }
     bool HasCapOutlines() const { return _capPainter.HasOutlines(); }
     void DrawCapOutlines(bool areHidden, bool areOnFaces); ///< thin ones may fade, see MarkFadingEdges

@@ -13,6 +13,7 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) c
     glUseProgram(program.GetName());
     glUniform1f(opacity, look.opacity);
     glUniform1i(isPrint, look.isPrint);
+    glUniform1i(isCutFace, look.isCutFace);
     if (kind & (ProgramKind::Lit | ProgramKind::Cut | ProgramKind::CapCount | ProgramKind::CapColour |
                 ProgramKind::UnderFaces))
         glUniform1f(isClosed, look.isClosed);
@@ -87,6 +88,7 @@ ShapeProgram ShapePrograms::Make(std::uint32_t kind, LightKind light)
     known.isWire = program.GetPlace("isWire");
     known.areHighlightsAlone = program.GetPlace("areHighlightsAlone");
     known.isPrint = program.GetPlace("isPrint");
+    known.isCutFace = program.GetPlace("isCutFace");
     known.tellsWidth = program.GetPlace("tellsWidth");
     known.mostPlaces = program.GetPlace("mostPlaces");
     known.repeats = program.GetPlace("repeats");

@@ -30,7 +30,7 @@ struct ShapeProgram
     Program program;
     GLint ambient, diffuse, specular, isHighlighted, opacity, isClosed, pictureRule, pictureFrame, reflects, pen,
         symbol, leafColour, cut, level, firstRim, areOnFaces, borderLook, blackLines, facePlace, orderBits, showsOpaque,
-        isWire, areHighlightsAlone, isPrint, tellsWidth, mostPlaces, repeats, fading, isSmoothLetter;
+        isWire, areHighlightsAlone, isPrint, isCutFace, tellsWidth, mostPlaces, repeats, fading, isSmoothLetter;
 
     void Apply(const Look& look, std::uint32_t kind, float widening) const; ///< of lines. And comes into use
 };

@@ -73,6 +73,7 @@ public:
     FarthestDepths& GetFarthestDepths() { return _tools->farthestDepths; }
     GLuint GetWhite(); ///< a texture of one white pixel
     GLuint GetSampler(const TextureSampling& sampling);
+    GLuint GetSamplerOfMean(); ///< shows the mean of all pixels everywhere
 
 private:
     struct Tools
@@ -80,6 +81,7 @@ private:
         ~Tools()
         {
             glDeleteTextures(1, &white);
+            glDeleteSamplers(1, &ofMean);
             for (const auto& [sampling, sampler] : samplers)
                 glDeleteSamplers(1, &sampler);
         }
@@ -98,6 +100,7 @@ private:
         ImageAtlas images;
         FarthestDepths farthestDepths;
         GLuint white = 0;
+        GLuint ofMean = 0;
         std::map<TextureSampling, GLuint> samplers; ///< one for each way, as long as the context
     };
 

@@ -194,7 +194,7 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
     if (!_drawing->IsClosing()) {
         look.width = 1;
         look.pattern = Look::Solid;
-    } else if (!_knowsEdges) {
+    } else if (!_knowsEdges || HasSections()) {
         if (!LineWidthInheritance())
             look.width = GetWidth(static_cast<int>(_now->edgesOfSolid.GetThickness()));
         if (!LineTypeInheritance())
@@ -690,7 +690,8 @@ ViewFacts QRTGLRender::GetViewFacts() const
 
 StreamContent QRTGLRender::GetContent(const QRTDisplayList& displayList, QRTVizElementType type) const
 {
-    StreamContent content{.isEmpty = !displayList.ContainsGeometry(type),
+    const bool hasBorders = type == QRTInDepth && _drawing->GetSections().HasBorders();
+    StreamContent content{.isEmpty = !displayList.ContainsGeometry(type) && !hasBorders,
                           .coversWideLines = displayList.CoversWideLines(),
                           .leavesDepth = displayList.LeavesDepths()};
     for (std::uint64_t left = displayList.GetThicknesses() | _thicknesses; left; left &= left - 1)
@@ -712,7 +713,11 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
         _drawing->SetLeafView(displayList.GetLeafView());
     QRTGLContext& context = *_picture->GetContext();
     _drawing->BeginList(plan, _picture->GetPicture(), context.GetQuad(), context.GetCrowdedEdges());
+    if (HasSections() && (type == QRTInDepth || type == QRTHighlightedInDepth))
+        DrawBordersOfCuts();
     QRTDrawRender::DrawDL(displayList, type);
+    if (HasSections() && type == QRTHighlightedInDepth)
+        DrawBordersOfCuts();
     _drawing->EndList(plan);
     _areOthersBehind |=
         displayList.ContainsGeometry(type) && _viewpoint3D && !_viewpoint3D->IsMain3DViewpoint() && type != QRTLights;
@@ -754,6 +759,11 @@ void QRTGLRender::SetColor(float red, float green, float blue, float alpha)
 }
 
 void QRTGLRender::BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges)
+{
+    TellSolid(HasSections() && !_drawing->IsClosing() ? 1 : key, edges); // 1: a cut goes through it
+}
+
+void QRTGLRender::TellSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges)
 {
     _drawing->BeginSolid(key, IsHighlighted());
     if (edges.GetLookWord() == _now->edgesOfSolid.GetLookWord())

@@ -108,10 +108,13 @@ public:
     void DrawClippingSectionsPass2(l_QRTVisClippingSectionsFilter* filter) override;
     void EndDrawClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
     int IsClippingSectionsPass2Activated() override { return 1; }
-    int IsCutContentWantedAgain() override { return _drawing->GoOnClosing(); }
+    int IsCutContentWantedAgain() override;
     void BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges) override;
     void SetWallsOfSolid(const SolidWalls& walls) override { _drawing->SetWalls(&walls); }
     void DrawSurfaceAtCut(QRT3DBoundingGP& surface) override;
+    void DrawCutFaces(bool haveCoordinates); ///< of the current solid
+    void DrawCutFace(const KeptSections::Face& face);
+    void DrawBordersOfCuts();
     void DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes) override;
     void EndDrawScissor() override;
 
@@ -298,6 +301,8 @@ private:
     void TellSolidsAtCuts(std::span<const QRTLeafRun> leaves);
     QRTSectionTree::Answer AskCuts(const QRTWholeBag& bag) const;
     QRTSectionTree::Answer AskCuts(const QRTLeafBlock& block, std::uint32_t leaf) const;
+    void TellSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges);
+    bool IsCut(const QRTLeafBlock& block, std::uint32_t leaf) const;
     bool AreClosedTogether(const SolidWalls& walls) const;
     void SetLookOfCut(const SolidWalls& walls);
     bool CloseTogether(const QRT3DFaceGP& face);

@@ -8,6 +8,7 @@
 #include "opengl/driver/SupportPicture.h"
 #include "opengl/leaves/LeafLists.h"
 #include "opengl/meshes/CardGeometry.h"
+#include "opengl/shaders/ShaderTexts.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
@@ -145,7 +146,10 @@ public:
                 continue;
             _render->StandUnder(below, Affine::FromRows(run.block->matrices[leaf].GetMatrix()));
             if (below._drawing->IsClosing() || below._drawing->HasEdgesAtCuts())
-                _render->BeginSolid(CutOrder::GetKey(GetSolidTurn(content.GetWalls())), {});
+                _render->TellSolid(HasSections() && !below._drawing->IsClosing()
+                                       ? below.IsCut(*run.block, leaf)
+                                       : CutOrder::GetKey(GetSolidTurn(content.GetWalls())),
+                                   HasSections() ? GetLookOfEdges(content) : QRTGraphicAttributeSet());
             if (content.walls.haveColours && below._drawing->IsClosing()) {
                 _render->SetWallsOfSolid(content.walls);
                 below._drawing->SetCutColour(GetShownColour(*content.walls.largest, run.block->GetLook(leaf), frame));
@@ -214,6 +218,13 @@ private:
         const int _kinds;
     };
 
+    static QRTGraphicAttributeSet GetLookOfEdges(const QRTLeafBlock::Content& content)
+    {
+        const auto edge = std::ranges::find_if(content.pieces, [](const QRTLeafPiece& piece) {
+            return piece.isEdge || piece.opcode == QRTDrawEdge3D || piece.isOutline;
+        });
+        return edge != content.pieces.end() ? edge->look : QRTGraphicAttributeSet();
+    }
     static std::uint32_t GetBytes(std::uint32_t rgba) { return __builtin_bswap32(rgba); } // red lowest
     std::uint32_t FindColour(const QRTLeafPiece& piece, const ColourKey& key)
     {
@@ -416,6 +427,13 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
         cut.chosen.count = static_cast<std::uint32_t>(numbers.size());
         if (numbers.empty())
             continue;
+        if (HasSections()) {
+            const std::optional<Frame> frame = GetLeafFrame();
+            if (!frame)
+                return taken;
+            GetPieceDrawer().Draw(cut, static_cast<std::uint32_t>(_drawing->GetStream()), *this, *frame);
+            continue;
+        }
         _drawing->ExpectInCap(cut, GetToEye());
         const auto others = std::ranges::stable_partition(numbers, [&](std::uint32_t leaf) {
             const QRTLeafBlock::Content& content = cut.block->GetContent(leaf);
@@ -441,6 +459,12 @@ QRTSectionTree::Answer QRTGLRender::AskCuts(const QRTWholeBag& bag) const
     return cuts.empty() ? QRTSectionTree::Kept : CutRest(cuts, GetToEye().GetMatrix()).Ask(bag.GetBounds());
 }
 
+/// A plane goes through it.
+bool QRTGLRender::IsCut(const QRTLeafBlock& block, std::uint32_t leaf) const
+{
+    return AskCuts(block, leaf) == QRTSectionTree::Cut && AskTouchedCuts(block, leaf) == QRTSectionTree::Cut;
+}
+
 /// Where its sphere doesn't tell.
 QRTSectionTree::Answer QRTGLRender::AskCuts(const QRTLeafBlock& block, std::uint32_t leaf) const
 {
@@ -458,6 +482,14 @@ void QRTGLRender::TellSolidsAtCuts(std::span<const QRTLeafRun> leaves)
     LeafLists& lists = _picture->GetContext()->GetLeafLists();
     const CutLeaves cuts = _drawing->FindCutLeaves(GetToEye());
     std::vector<std::uint32_t> numbers;
+    if (HasSections()) {
+        for (const QRTLeafRun& run : leaves) {
+            cuts.Choose(run, numbers);
+            std::erase_if(numbers, [&](std::uint32_t leaf) { return !IsCut(*run.block, leaf); });
+            lists.TellCut(*run.block, numbers);
+        }
+        return;
+    }
     for (const QRTLeafRun& run : leaves)
         if (!lists.KnowsSolids(*run.block))
             if (const QRTLeafRun cut = cuts.Choose(run, numbers); !numbers.empty())

@@ -2,6 +2,7 @@
 #include "opengl/driver/QRTGLRender.h"
 #include "opengl/driver/SupportPicture.h"
 #include "opengl/meshes/CardGeometry.h"
+#include "opengl/shaders/ShaderTexts.h"
 #include "primitives3d/compact/PackedIndices.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "tessellation/QRTRefinementEngine.h"
@@ -102,6 +103,8 @@ void QRTGLRender::DrawQRTVizUV3DFace(QRTVizUV3DFace* face, QRT3DViewpoint* viewp
     if (const SolidWalls* const walls = _drawing->IsClosing() ? _drawing->TakeWalls() : nullptr)
         SetLookOfCut(*walls);
     QRTVizVertexBuffer* const points = GetCurrentVertexBuffer();
+    if (HasSections() && _drawing->IsClosing())
+        return DrawQRTViz3DFace(face);
     if (!DrawRefined(viewpoint, viewport, Drawn::Surface, [&](QRTRefinementEngine& engine) {
             engine.SetTextureDimension(points && points->GetTextures() ? points->GetNumberOfTextureCoordinates() : 0);
             return engine.RefineFace(face, points);

@@ -4,6 +4,7 @@
 #include "opengl/driver/QRTGLRender.h"
 #include "opengl/driver/SupportPicture.h"
 #include "opengl/meshes/CardGeometry.h"
+#include "opengl/shaders/ShaderTexts.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
@@ -19,6 +20,7 @@
 #include "primitives3d/compact/QRTVizIndexed3DMarker.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps3d/BodyLine.h"
+#include "system/As.h"
 
 namespace QRTInternal {
 
@@ -39,6 +41,8 @@ std::uint32_t QRTGLRender::GetShape(const void* key, Make make)
 /// An effect over the picture is given as the material of a face that covers it.
 void QRTGLRender::DrawShape(std::uint32_t number, Drawn drawn, std::uint32_t turn)
 {
+    if (HasSections() && _drawing->IsClosing())
+        return;
     if (GetRenderMode() == PostEffect) {
         if (drawn == Drawn::Surface && _currentMaterial)
             DrawOverView(*_currentMaterial);
@@ -78,6 +82,20 @@ std::uint32_t QRTGLRender::GetShape(QRT3DFaceGP& face)
 
 void QRTGLRender::DrawSurface(QRT3DBoundingGP& surface, std::uint32_t shape, std::uint32_t turn)
 {
+    if (HasSections() && _drawing->IsClosing()) {
+        KeptSections& sections = _drawing->GetSections();
+        if (sections.AreTold())
+            return DrawCutFaces(surface.GetVertexBuffer() && surface.GetVertexBuffer()->HasTextures());
+        int created;
+        auto* const face = As<QRT3DFaceGP>(&surface);
+        auto* const triangles = face ? static_cast<QRTViz3DFace*>(face->GetVizPrimitive(created)) : nullptr;
+        const QRTVizVertexBuffer* const buffer = face ? face->GetVertexBuffer() : nullptr;
+        if (triangles && buffer)
+            sections.Add(*triangles, *buffer, GetToEye());
+        else if (!face)
+            sections.Add(surface, GetToEye());
+        return;
+    }
     Painter& painter = _picture->GetContext()->GetPainter();
     painter.ExpectShapes(_drawing->ExpectInCap(surface, GetToEye()));
     DrawShape(shape, Drawn::Surface, turn);
@@ -98,6 +116,13 @@ void QRTGLRender::Draw3DPlanarFace(QRT3DPlanarFaceGP& face)
 void QRTGLRender::DrawQRTViz3DFace(QRTViz3DFace* face)
 {
     QRTVizVertexBuffer* const points = GetCurrentVertexBuffer();
+    if (face && points && HasSections() && _drawing->IsClosing()) {
+        if (_drawing->GetSections().AreTold())
+            DrawCutFaces(points->HasTextures());
+        else
+            _drawing->GetSections().Add(*face, *points, GetToEye());
+        return;
+    }
     if (face && points)
         DrawKept(face, Drawn::Surface, [&](CardGeometry geometry) { return geometry.GetFace(*points, *face); });
 }

@@ -95,6 +95,20 @@ void LeafBlocks::TellSolids(const QRTLeafRun& cut, std::uint32_t number)
         _store.SetOrder(_blocks[place].first + first, std::span(solids).subspan(first, end - first));
 }
 
+void LeafBlocks::TellCut(const QRTLeafBlock& block, std::span<const std::uint32_t> cut)
+{
+    const std::uint32_t place = Find(block.number);
+    if (place == None || (cut.empty() && _looks[place].solids.empty()))
+        return;
+    std::vector<std::uint32_t> solids(block.GetCount());
+    for (const std::uint32_t leaf : cut)
+        solids[leaf] = 1;
+    if (solids == _looks[place].solids)
+        return;
+    _looks[place].solids = std::move(solids);
+    _store.SetOrder(_blocks[place].first, _looks[place].solids);
+}
+
 /// Of all streams at once, and the materials.
 void LeafBlocks::SendColours(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end,
                              LeafDrawer& drawer)

@@ -66,7 +66,8 @@ public:
 
     /// Of leaves that are cut: how the card closes them. They have the numbers from this one on.
     void TellSolids(const QRTLeafRun& cut, std::uint32_t number);
-    bool KnowsSolids(std::uint64_t block) const ///< false also where it isn't there
+    void TellCut(const QRTLeafBlock& block, std::span<const std::uint32_t> cut); ///< through which leaves a cut goes
+    bool KnowsSolids(std::uint64_t block) const                                  ///< false also where it isn't there
     {
         const std::uint32_t place = Find(block);
         return place != None && !_looks[place].solids.empty();

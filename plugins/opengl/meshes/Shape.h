@@ -172,13 +172,14 @@ struct Look
     View::Four ambient = {0.3f, 0.3f, 0.3f, 1}, diffuse = {0.8f, 0.8f, 0.8f, 1};
     View::Four specular = {0, 0, 0, 1}; ///< and the shininess
     float opacity = 1;
-    bool isHighlighted = false;      ///< it is never quite dark
-    bool isClosed = false;           ///< of a body whose cuts are closed
-    bool isBorderAlone = false;      ///< … or only have lines
-    bool isLentToLines = false;      ///< its colour, which borders of cuts show then
-    bool isPrint = false;            ///< in views of lines: it hides none of the part on which it lies, see LineDepths
-    bool isSmoothLetter = false;     ///< it has as many samples of a pixel as its picture's opacity tells
-    GLenum filling = GL_FILL;        ///< GL_FILL, GL_LINE or GL_POINT
+    bool isHighlighted = false;  ///< it is never quite dark
+    bool isClosed = false;       ///< of a body whose cuts are closed
+    bool isBorderAlone = false;  ///< … or only have lines
+    bool isLentToLines = false;  ///< its colour, which borders of cuts show then
+    bool isPrint = false;        ///< in views of lines: it hides none of the part on which it lies, see LineDepths
+    bool isSmoothLetter = false; ///< it has as many samples of a pixel as its picture's opacity tells
+    bool isCutFace = false;   ///< of KeptSections: in the depth of its plane, nearer by its first coordinate in steps
+    GLenum filling = GL_FILL; ///< GL_FILL, GL_LINE or GL_POINT
     GLuint picture = 0, sampler = 0; ///< 0: the texture's own way
     TextureRule rule = TextureRule::Modulate;
     float mostPlaces = 1;                  ///< of the picture in a pixel, where the face slants

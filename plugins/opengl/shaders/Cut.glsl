@@ -3,6 +3,21 @@
 uniform samplerBuffer cuts;              // two texels a node: see CutNode. Then what is being closed: see View
 uniform sampler2D capPlanes;             // by number, where there are several
 float nearestBorder = 1e38;              // of all that places were compared with
+#ifdef Sections
+vec3 nearestNormal = vec3(0);            // of its plane
+
+void NoteBorder(float height, vec3 normal)
+{
+    if (abs(height) < nearestBorder)
+        nearestNormal = normal;
+    nearestBorder = min(nearestBorder, abs(height));
+}
+#else
+void NoteBorder(float height, vec3 normal)
+{
+    nearestBorder = min(nearestBorder, abs(height));
+}
+#endif
 float leeway = 4e-6;                     // faces that lie in a plane stay, whole
 bool isByOther = false;                  // what was gone last: not by the cut that is being closed
 #ifdef Fenced
@@ -47,7 +62,7 @@ bool IsRemovedFrom(int node, vec3 place) // on, in the tree
         do {
             vec4 plane = texelFetch(cuts, 2 * node), ways = texelFetch(cuts, 2 * node + 1);
             float above = GetHeight(plane, place) - hair;
-            nearestBorder = min(nearestBorder, abs(above));
+            NoteBorder(above, plane.xyz);
             node = int(above > 0 ? ways.x : ways.y);
             isByOther = ways.z != 0;
         } while (node >= 0 && ++steps < view.cutNodeCount);
@@ -69,7 +84,7 @@ bool IsCutOff(vec3 place)
     float hair = 4e-6 * length(place);
     for (int i = 0; i < view.clipPlaneCount; ++i) {
         float above = GetHeight(view.clipPlanes[i], place) + hair;
-        nearestBorder = min(nearestBorder, abs(above));
+        NoteBorder(above, view.clipPlanes[i].xyz);
         if (above < 0)
             return true;
     }

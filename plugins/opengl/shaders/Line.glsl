@@ -169,6 +169,20 @@ ivec2 GetBeside(ivec2 pixel, int i, sampler2D picture) // of the nine round it, 
 #endif
 
 #if defined(Cut) && defined(UnderFaces)
+#ifdef Sections
+/// Whether the edge lies in a plane that cuts its body: there runs the border of the cut face, or its body is gone.
+bool IsLostInCut()
+{
+#ifndef Outline
+    if (isClosed == 0)
+        return false;
+#endif
+    if (point.body.x == 0 || nearestBorder > 8e-6 * length(point.eye))
+        return false;
+    bvec2 gone = FindGone(point.eye, nearestNormal * 2e-5 * length(point.eye));
+    return gone.x != gone.y;
+}
+#else
 uniform sampler2D rims;
 
 bool IsOwn(vec4 mark)                    // or of one with the same origin and volume
@@ -238,5 +252,6 @@ bool IsLostInCut()
     int around = gone | gone << 16;
     return (gone & (around >> 7 | around >> 8 | around >> 9)) != 0; // it goes on behind the border
 }
+#endif
 #endif
 

@@ -22,6 +22,26 @@ float GetStepOfPrint()                   // back, before the division by w; fart
 }
 #endif
 
+#if defined(Sections) && (defined(Lit) || defined(Unlit))
+/// All triangles in a plane have the same depths there, wherever their corners lie.
+void LieInPlane()
+{
+    const float Edgeways = 1e-4, Hair = 1e-6; // of the way to the eye: places are rounded, too
+    vec2 seen = gl_Position.xy / gl_Position.w;
+    bool isParallel = view.projection[2][3] == 0;
+    vec3 ahead = vec3((seen * (view.projection[3][3] - view.projection[2][3]) + view.projection[2].xy - view.projection[3].xy) /
+                          vec2(view.projection[0][0], view.projection[1][1]), -1);
+    vec3 way = isParallel ? vec3(0, 0, -1) : ahead;
+    float slope = dot(normal, way);
+    if (abs(slope) > Edgeways * length(way)) {
+        float z = ahead.z + way.z * dot(normal, point.eye - ahead) / slope;
+        z += Hair * abs(z);
+        gl_Position.z = (view.projection[2][2] * z + view.projection[3][2]) / (view.projection[2][3] * z + view.projection[3][3]) * gl_Position.w;
+    }
+    gl_Position.z -= 2 * StepOfCuts * coordinates.x * gl_Position.w;
+}
+#endif
+
 #ifdef Symbols
 void PlaceSymbol()                       // on whole pixels, also in samples
 {
@@ -68,6 +88,10 @@ void main()
     gl_Position = view.projection * vec4(point.eye, 1);
 #if defined(Lit) || defined(Unlit)
     MoveToGrid();
+#ifdef Sections
+    if (isCutFace != 0)
+        LieInPlane();
+#endif
 #endif
 #ifdef Head
     LieOnFace();

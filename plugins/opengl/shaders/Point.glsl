@@ -44,6 +44,9 @@ flat out int material;                   // ~: it is highlighted
 #endif
 uniform int isWire;                      // see FindSurface
 uniform int areHighlightsAlone;          // of lines
+#ifdef Sections
+uniform int isCutFace;                   // see Look
+#endif
 uniform int isPrint;                     // see LineDepths::PixelsUnderPrints
 #if defined(Rims) || defined(AtEdges)
 uniform int blackLines;                  // 0: they have the colour of the faces. 2: of leaves to which nobody lends one
@@ -268,6 +271,12 @@ void FindOrder()                         // among the solids of a cut
 #endif
 
 #ifdef TellsBody
+#ifdef Sections
+vec3 GetMarkOfBody()                     // whether a cut goes through it
+{
+    return vec3(float(texelFetch(order, int(instance.x)).x & 1u), 0, 0);
+}
+#else
 /// By its volume, and the place of its origin in ten-thousandths of the distance; by rounding this may differ a little.
 vec3 GetMarkOfBody()
 {
@@ -275,6 +284,7 @@ vec3 GetMarkOfBody()
     uint volume = texelFetch(order, int(instance.x)).x >> CutOrderBits;
     return fract(origin / max(length(origin), 1e-30) * (1e4 / 256) + vec3(volume & 127u, volume >> 7 & 63u, 0) / vec3(128, 64, 1));
 }
+#endif
 #endif
 
 // Lines ----------------------------------------------------------------------------------------------------------------

@@ -14,6 +14,7 @@
 #include "reps3d/InnerWall.h"
 
 #include <charconv>
+#include <cstdlib>
 #include <iterator>
 
 namespace QRTInternal {
@@ -36,6 +37,12 @@ std::string GetText(std::uint32_t number)
 }
 
 } // namespace
+
+bool HasSections()
+{
+    static const bool isOn = std::getenv("QRTSections") != nullptr;
+    return isOn;
+}
 
 std::string GetShaderStart(std::uint32_t kind)
 {
@@ -77,6 +84,8 @@ std::string GetShaderStart(std::uint32_t kind)
     for (int i = 0; i < ProgramKind::Count; ++i)
         if (kind >> i & 1)
             define(names[i], 1);
+    if (HasSections())
+        define("Sections", 1);
     if (isParted)
         define("Parted", 1);
     if (isBordered)
@@ -151,8 +160,9 @@ std::string GetShaderStart(std::uint32_t kind)
     define("MostUnderPrints", LineDepths::MostUnderPrints);
     define("CellSize", NearestDepths::CellSize);
     define("HairOfCuts", LineDepths::HairOfCuts);
-    define("RoundingOfCuts", LineDepths::RoundingOfCuts);
+    define("RoundingOfCuts", HasSections() ? LineDepths::RoundingOfSections : LineDepths::RoundingOfCuts);
     define("RiseOfCuts", LineDepths::RiseOfCuts);
+    define("StepOfCuts", LineDepths::StepOfCuts);
     define("KeptMark", LineDepths::KeptMark);
     define("EdgeOfCut", LineDepths::EdgeOfCut);
     define("EndingWall", LineDepths::EndingWall);

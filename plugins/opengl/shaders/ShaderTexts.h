@@ -83,6 +83,9 @@ struct LightKind
     auto operator<=>(const LightKind&) const = default;
 };
 
+/// Cut faces are found by geometry, see KeptSections, and not counted by the card: while the environment variable QRTSections is set.
+bool HasSections();
+
 std::string GetVertexShader(std::uint32_t kind);
 std::string GetGeometryShader(std::uint32_t kind); ///< empty: none
 std::string GetFragmentShader(std::uint32_t kind, const LightKind& light = {});

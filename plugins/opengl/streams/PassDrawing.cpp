@@ -1,4 +1,5 @@
 #include "opengl/streams/PassDrawing.h"
+#include "opengl/shaders/ShaderTexts.h"
 
 #include "clipping/CutOrder.h"
 #include "mathematics/QRTMathVector.h"
@@ -118,6 +119,7 @@ void PassDrawing::BeginView(const WayToEye& sceneToEye, const float projection[1
     _framePlanes.clear();
     _cuts.Clear();
     _cutLevels.clear();
+    _sections.Clear();
     _caps.clear();
     _closedCuts.clear();
     _fences.clear();
@@ -194,6 +196,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
 {
     _painter.Flush();
     _stream = stream;
+    _sections.BeginStream(stream);
     _knowsFaces = false;
     const StreamState& rule = GetStreamState(stream);
     _isLit = rule.isLit;
@@ -421,6 +424,7 @@ void PassDrawing::DrawGlassAsOne(const std::function<void()>& drawGlass, bool ha
         _painter.ExpectGlass(true);
     for (const std::uint32_t side : {ProgramKind::Backs, ProgramKind::Fronts}) {
         _painter.ShowSide(side);
+        _sections.ForgetStream();
         drawGlass();
     }
     _painter.ShowSide(0);
@@ -645,7 +649,8 @@ void PassDrawing::OpenCut(const QRTSectionTree& tree, const WayToEye& toEye)
     _cutLevels.push_back({!_isSilent, _isSilent});
     if (!_isSilent)
         _cuts.Push(tree, toEye);
-    UpdateView(); // what stays on the card is drawn without asking for the painter
+    _isSilent |= HasSections() && IsClosing(); // it has closed its own before
+    UpdateView();                              // what stays on the card is drawn without asking for the painter
 }
 
 Painter::CapLines PassDrawing::GetCapLines() const
@@ -654,17 +659,41 @@ Painter::CapLines PassDrawing::GetCapLines() const
     return areLeftOut ? Painter::CapLines::Later : _capLines;
 }
 
+void PassDrawing::DrawOpaqueAmongGlass(const std::function<void()>& draw)
+{
+    _painter.Flush();
+    _painter.ShowSide(0);
+    _state.DepthMask(1);
+    draw();
+    _painter.Flush();
+    _state.DepthMask(0);
+    _painter.ShowSide(ProgramKind::Backs);
+}
+
 /// Solids are drawn in stream 3, transparent ones in 5, highlighted ones in 42, furtive ones in 44. Among drawn lines open surfaces
 /// end in one too.
 void PassDrawing::BeginClosing()
 {
     _painter.Flush();
     // A cut within one that is being closed has closed its own before
-    _isSilent |=
-        !_caps.empty() || _painter.ShowsPicturesAlone() || _painter.ShowsBacksAlone() || !_painter.ShowsMarksWithAll();
+    _isSilent |= !_caps.empty() || _painter.ShowsPicturesAlone() || (_painter.ShowsBacksAlone() && !HasSections()) ||
+                 !_painter.ShowsMarksWithAll();
     if (_isSilent)
         return;
     constexpr int WithSolids[] = {QRTSolids, QRTTransparent, QRTHighlightedInDepth, QRTFurtiveInDepth};
+    if (HasSections()) {
+        const bool areSheets = _stream == QRTSurfaces && HasCapLines();
+        _isSilent = !areSheets && !std::ranges::count(WithSolids, _stream);
+        if (_isSilent)
+            return;
+        _caps.emplace_back();
+        const bool isHighlight = _stream == QRTHighlightedInDepth || _stream == QRTFurtiveInDepth;
+        _sections.BeginSolids(_cuts.GetNodes(), areSheets     ? KeptSections::Sheets
+                                                : isHighlight ? KeptSections::Highlighted
+                                                              : KeptSections::Solids);
+        UpdateView();
+        return;
+    }
     const bool hasLines = (QRTSolids <= _stream && _stream <= QRTTransparent) || _stream == QRTHighlightedInDepth;
     if (_stream == QRTHighlightedInDepth && !std::exchange(_hasOwnCapLines, true))
         _painter.ForgetCapOutlines();
@@ -713,6 +742,8 @@ constexpr std::uint32_t NumbersOfHighlights = CutOrder::Prime / 4;
 /// The same one has the same number whenever the content comes again. Among glass, highlighted ones come with all others.
 void PassDrawing::BeginSolid(std::uint32_t key, bool isHighlighted)
 {
+    if (HasSections() && IsClosing())
+        _sections.BeginSolid(key);
     if (IsClosing())
         _cutOrder = CutOrder::AddNumber(
             key, CountSolids(1) - (isHighlighted && _stream == QRTTransparent ? NumbersOfHighlights : 0));
@@ -800,7 +831,7 @@ void PassDrawing::BeginCap()
 
 CutLeaves PassDrawing::FindCutLeaves(const WayToEye& toEye) const
 {
-    if (_caps.empty())
+    if (_caps.empty() || HasSections())
         return {_cuts.GetPlanes(), toEye.GetMatrix()};
     const CutStack::Cap& cap = _caps.back();
     const std::span rims = std::span(_closed).first(2 * static_cast<std::size_t>(_view.capRimCount));
@@ -824,7 +855,7 @@ std::vector<View::Four> PassDrawing::GetClosedPlanes() const
 /// Faces of one solid share their points.
 bool PassDrawing::ExpectInCap(QRT3DBoundingGP& surface, const WayToEye& toEye)
 {
-    if (!IsClosing())
+    if (!IsClosing() || HasSections())
         return false;
     const void* const buffer = surface.GetVertexBuffer();
     const std::pair now(buffer ? buffer : &surface, toEye);
@@ -881,6 +912,16 @@ bool PassDrawing::GoOnClosing()
 {
     if (_isSilent || _caps.empty())
         return false;
+    if (HasSections()) {
+        if (!_sections.AreTold()) {
+            _sections.Find();
+            _hasCaps = true;
+            return true;
+        }
+        _painter.Flush();
+        _caps.clear();
+        return false;
+    }
     CountSolidsAnew();
     if (!_painter.EndCap())
         return true;
@@ -1035,8 +1076,9 @@ void PassDrawing::UpdateView()
         _view.fenceCircles[i] = GetCircles(polygon);
     }
     _view.fencePointCount = static_cast<int>(points);
-    _view.cutNodeCount = static_cast<int>(_cuts.GetNodes().size());
-    const RoundCut round = _cuts.GetRoundCut();
+    const bool isUncut = HasSections() && IsClosing(); // cut faces were cut before
+    _view.cutNodeCount = isUncut ? 0 : static_cast<int>(_cuts.GetNodes().size());
+    const RoundCut round = isUncut ? RoundCut() : _cuts.GetRoundCut();
     _view.roundCutPlace = round.place;
     _view.roundCutAxis = round.axis;
     _view.roundCutInner = round.inner;
@@ -1057,21 +1099,22 @@ void PassDrawing::UpdateView()
     view.areLinesOnFaces = !_areLinesAlone && _capLines == Painter::CapLines::OnFaces;
     constexpr float OfHalf = LineDepths::OfHalf;
     const float hair = OfHalf * LineDepths::GetHair(view), hairOfLines = OfHalf * LineDepths::GetHairOfLines(view);
-    if (_isNearer)
+    const bool isNearer = _isNearer && !isUncut;
+    if (isNearer)
         LineDepths::BringNearer(view, _stream == QRTTransparent ? LineDepths::GetStepOfGlass(view)
                                                                 : LineDepths::GetStepOfHighlights(view));
-    if (_isNearer && _stream != QRTTransparent)
+    if (isNearer && _stream != QRTTransparent)
         view.highlightedFaceOffset = OfHalf * LineDepths::GetStepBackOfHighlights(_view);
-    const bool isFine = _isNearer && _stream != QRTTransparent && view.IsPerspective();
+    const bool isFine = isNearer && _stream != QRTTransparent && view.IsPerspective();
     view.isAllHighlighted = isFine;
     if (IsClosing() && ShowsLinesAlone() && _painter.OutlinesCaps())
         view.minOpacity = 1; // what has no colour is told by its opacity
-    const float ofLines = _isNearer && !isFine && !IsClosing() ? 0 : LineDepths::OfLines;
+    const float ofLines = isNearer && !isFine && !IsClosing() ? 0 : LineDepths::OfLines;
     view.lineOffset = ofLines * hair;
     view.lineOffsetByPixel = ofLines * hairOfLines;
-    view.isNearer = _isNearer;
-    view.outlineOffset = _isNearer ? OfHalf * LineDepths::GetHairOfOutlines(_view) : 0;
-    view.areOutlinesExact = _isNearer && _areOutlinesExact;
+    view.isNearer = isNearer;
+    view.outlineOffset = isNearer ? OfHalf * LineDepths::GetHairOfOutlines(_view) : 0;
+    view.areOutlinesExact = isNearer && _areOutlinesExact;
     _painter.SetView(view);
 }
 

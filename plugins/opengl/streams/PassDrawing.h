@@ -3,6 +3,7 @@
 #include "opengl/batches/Painter.h"
 #include "opengl/sections/CutLeaves.h"
 #include "opengl/sections/CutStack.h"
+#include "opengl/sections/KeptSections.h"
 #include "opengl/streams/StreamPlan.h"
 #include "opengl/targets/Picture.h"
 #include "primitives3d/SolidWalls.h"
@@ -138,6 +139,10 @@ public:
     void BeginClosing();
     bool GoOnClosing(); ///< true: the content has to come once more
     bool IsClosing() const { return !_isSilent && !_caps.empty(); }
+    void DrawOpaqueAmongGlass(const std::function<void()>& draw); ///< while its backs come
+    KeptSections& GetSections() { return _sections; }
+    bool HasCapLines() const { return GetCapLines() > Painter::CapLines::Later && _painter.ShowsCapLines(); }
+    bool AreBordersBlack() const { return AreCapLinesBlack(); }
     CutLeaves FindCutLeaves(const WayToEye& toEye) const; ///< that have to be closed now; else all that are cut
     void ExpectInCap(const QRTLeafRun& leaves, const WayToEye& toEye);
     bool ExpectInCap(QRT3DBoundingGP& surface, const WayToEye& toEye); ///< a single one. False: it may be anywhere
@@ -231,6 +236,7 @@ private:
     Planes _framePlanes;
     CutStack _cuts;
     std::vector<CutLevel> _cutLevels;
+    KeptSections _sections;
     std::vector<CutStack::Cap> _caps;  ///< that are still to be drawn, the last one now. Empty: lines that have none
     std::vector<CutFaces> _faces;      ///< of all planes of the cuts, while one is being closed
     std::vector<View::Four> _closed;   ///< what the view tells of the last one

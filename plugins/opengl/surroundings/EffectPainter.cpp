@@ -93,7 +93,7 @@ std::string AddCuts(std::uint32_t kind, const std::string& text)
 {
     const std::string start = GetShaderStart(kind);
     std::string defines, ends;
-    for (const std::string name : {"view", "cuts", "nearestBorder", "leeway"}) {
+    for (const std::string name : {"view", "cuts", "nearestBorder", "nearestNormal", "leeway"}) {
         defines += "#define " + name + " viewOf_" + name + '\n';
         ends += "#undef " + name + '\n';
     }

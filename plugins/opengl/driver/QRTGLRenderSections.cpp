@@ -1,0 +1,136 @@
+#include "opengl/driver/QRTGLContext.h"
+#include "opengl/driver/QRTGLRender.h"
+#include "opengl/driver/SupportPicture.h"
+#include "opengl/meshes/CardGeometry.h"
+#include "opengl/shaders/LineDepths.h"
+#include "opengl/shaders/ShaderTexts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+// Faces that close solids where sections cut them.
+
+namespace QRTInternal {
+
+namespace {
+
+/// So many steps before its true place: towards the eye, so that it stays where it is seen.
+std::array<float, 3> BringNearer(const QRTMathPointf& point, float level, const View& view)
+{
+    constexpr float Step = LineDepths::StepOfCuts, // of the whole depth
+        Rounding = 0x1p-22f;                       // of places
+    if (!view.IsPerspective())
+        return {point.x, point.y, point.z + level * Step / std::abs(view.projection[10])};
+    const float share = 1 - level * std::max(Step * std::abs(point.z / view.projection[14]), Rounding);
+    return {point.x * share, point.y * share, point.z * share};
+}
+
+} // namespace
+
+/// They show the mean of its picture. Opaque ones come before all glass.
+void QRTGLRender::DrawCutFaces(bool haveCoordinates)
+{
+    constexpr std::uint32_t Opaque = 0xFF000000;
+    const std::span<KeptSections::Face> faces = _drawing->GetSections().TakeFaces();
+    if (faces.empty())
+        return;
+    Painter& painter = _drawing->GetPainter();
+    Stage& stage = painter.GetStage();
+    const bool isPlaced = _now->mapping != QRTMappingOfPrimitive; // whatever coordinates it has
+    const std::uint32_t ofFace = haveCoordinates ? std::uint32_t{ProgramKind::Textured} : 0,
+                        picture = _now->look.picture == 0 ? 0
+                                  : isPlaced              ? std::uint32_t{ProgramKind::Textured}
+                                                          : _drawing->GetCutPicture(ofFace);
+    Look look = stage.GetLook(GetLook(painter, Drawn::Surface, picture));
+    if (picture) {
+        look.sampler = _picture->GetContext()->GetSamplerOfMean();
+        look.mostPlaces = 1;
+        look.repeats = {0, 0};
+        if (TakesOpacity(look.rule))
+            look.rule = look.rule == TextureRule::ModulateAll  ? TextureRule::Modulate
+                        : look.rule == TextureRule::ReplaceAll ? TextureRule::Replace
+                                                               : TextureRule::Tinge;
+    }
+    look.isCutFace = true;
+    const std::uint32_t colour = _drawing->GetCutColour(_now->colour);
+    const bool isLent = _now->isLentToLines || IsHighlighted() || AreLinesLentColor(),
+               hasBorder = _drawing->HasCapLines();
+    for (KeptSections::Face& face : faces) {
+        face.hasBorder = hasBorder;
+        face.look = look;
+        face.colour = colour;
+        face.colourOfBorder = _drawing->AreBordersBlack() && !isLent ? Opaque : colour | Opaque;
+    }
+    const auto draw = [&] {
+        for (const KeptSections::Face& face : faces)
+            DrawCutFace(face);
+    };
+    const bool isOpaque = colour >= Opaque && look.opacity == 1;
+    if (_drawing->GetStream() != QRTTransparent || !isOpaque)
+        draw();
+    else if (painter.ShowsBacksAlone())
+        _drawing->DrawOpaqueAmongGlass(draw);
+}
+
+void QRTGLRender::DrawCutFace(const KeptSections::Face& face)
+{
+    if (face.corners.empty())
+        return;
+    Painter& painter = _drawing->GetPainter();
+    Stage& stage = painter.GetStage();
+    Shape shape;
+    shape.hasCoordinates = (face.look.kind & ProgramKind::Textured) != 0;
+    std::size_t i = 0;
+    for (ShapePoint& point : stage.AddPoints(face.corners.size(), shape)) {
+        point = {{}, {}, {face.level, 0}};
+        std::copy_n(face.corners[i++].Data(), 3, point.place);
+        std::copy_n(face.plane.begin(), 3, point.normal);
+    }
+    std::uint32_t number = 0;
+    for (std::uint32_t& corner : stage.AddCorners(face.corners.size(), shape))
+        corner = number++;
+    painter.Draw(stage.AddShape(nullptr, shape), stage.AddLook(face.look),
+                 {stage.AddLeaf(Affine()), stage.AddFrame(WayToEye()), face.colour});
+}
+
+/// Slimmer ones lie on top of highlighted ones, too.
+int QRTGLRender::IsCutContentWantedAgain()
+{
+    constexpr std::uint32_t Opaque = 0xFF000000;
+    if (HasSections() && _drawing->IsClosing() && _drawing->GetSections().AreTold())
+        for (KeptSections::Face& face : _drawing->GetSections().GetFaces())
+            if (std::exchange(face.comesAgain, false) && face.colour >= Opaque && face.look.opacity == 1)
+                DrawCutFace(face);
+    return _drawing->GoOnClosing();
+}
+
+/// First among the edges.
+void QRTGLRender::DrawBordersOfCuts()
+{
+    Painter& painter = _drawing->GetPainter();
+    Stage& stage = painter.GetStage();
+    for (const KeptSections::Face& face : _drawing->GetSections().GetFaces()) {
+        if (!face.hasBorder || face.border.empty())
+            continue;
+        std::vector<float> ends;
+        for (const SectionFace::Side& side : face.border)
+            for (const QRTMathPointf& end : {side.from, side.to}) {
+                const std::array<float, 3> place = BringNearer(end, face.level + 1, painter.GetView());
+                ends.insert(ends.end(), place.begin(), place.end());
+            }
+        const Shape shape = CardGeometry(painter, *_picture->GetContext()->GetGPUStorageManager())
+                                .GetLine(ends.data(), ends.size() / 3, 3, 0);
+        Look look = face.look;
+        look.kind = 0;
+        look.isCutFace = false;
+        look.isClosed = true; // as edges
+        look.filling = GL_FILL;
+        look.fading = {1, 0};
+        painter.Draw(stage.AddShape(nullptr, shape), stage.AddLook(look),
+                     {stage.AddLeaf(Affine()), stage.AddFrame(WayToEye()), face.colourOfBorder});
+    }
+    _drawing->GetSections().ForgetBorders();
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,375 @@
+#include "opengl/sections/KeptSections.h"
+
+#include "clipping/CutOrder.h"
+#include "mathematics/QRTMathPlane.h"
+#include "opengl/sections/CutFaces.h"
+#include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/SolidWalls.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <limits>
+#include <utility>
+
+namespace QRTInternal {
+
+void KeptSections::Clear()
+{
+    _faces.clear();
+    _solids.clear();
+    _countBefore = 0;
+    _number = 0;
+}
+
+void KeptSections::BeginStream(int stream)
+{
+    std::erase_if(_faces, [stream](const Face& face) { return face.stream >= stream; });
+    _stream = stream;
+    _countBefore = _faces.size();
+}
+
+void KeptSections::ForgetStream()
+{
+    _faces.resize(_countBefore);
+}
+
+void KeptSections::BeginSolids(const std::vector<CutNode>& nodes, Kind kind)
+{
+    _solids.clear();
+    _cuts = nodes;
+    _areHighlighted = kind == Highlighted;
+    _areSheets = kind == Sheets;
+    _count = 0;
+    _areTold = _isBegun = false;
+}
+
+/// The same one has the same place in both times.
+void KeptSections::BeginSolid(std::uint32_t key)
+{
+    _isBegun = true;
+    _current = _count++;
+    if (_areTold)
+        return;
+    Solid& solid = _solids.emplace_back();
+    solid.key = key;
+}
+
+/// What nobody tells of is one.
+KeptSections::Solid& KeptSections::GetSolid()
+{
+    if (!_isBegun)
+        BeginSolid(0);
+    return _solids[std::min(_current, _solids.size() - 1)];
+}
+
+void KeptSections::Add(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer, const WayToEye& toEye)
+{
+    Solid& solid = GetSolid();
+    solid.toEye = toEye;
+    solid.walls.push_back({&face, &buffer, nullptr});
+}
+
+void KeptSections::Add(QRT3DBoundingGP& shape, const WayToEye& toEye)
+{
+    Solid& solid = GetSolid();
+    solid.toEye = toEye;
+    solid.walls.push_back({nullptr, nullptr, &shape});
+}
+
+void KeptSections::Add(std::span<const QRTLeafPiece> pieces, const WayToEye& toEye)
+{
+    for (const QRTLeafPiece& piece : pieces) {
+        if (!IsWall(piece))
+            continue;
+        auto& surface = *static_cast<QRT3DFaceGP*>(const_cast<void*>(piece.primitive));
+        int created;
+        auto* const face = static_cast<QRTViz3DFace*>(surface.GetVizPrimitive(created));
+        if (const QRTVizVertexBuffer* const buffer = surface.GetVertexBuffer(); face && buffer)
+            Add(*face, *buffer, toEye);
+    }
+}
+
+void KeptSections::Find()
+{
+    const std::size_t first = _faces.size();
+    for (Solid& solid : _solids) {
+        solid.firstFace = _faces.size();
+        if (!solid.walls.empty())
+            Cut(solid);
+        solid.endFace = _faces.size();
+    }
+    FindLevels(first);
+    _areTold = true;
+    _isBegun = false;
+    _count = 0;
+}
+
+std::span<KeptSections::Face> KeptSections::TakeFaces()
+{
+    if (_solids.empty())
+        return {};
+    Solid& solid = GetSolid();
+    if (std::exchange(solid.isDrawn, true))
+        return {};
+    return std::span(_faces).subspan(solid.firstFace, solid.endFace - solid.firstFace);
+}
+
+namespace {
+
+/// Of a plane in the eye's frame, in that of a solid.
+QRTSectionTree::Node MoveIntoSolid(const CutNode& node, const WayToEye& toEye)
+{
+    QRTSectionTree::Node moved{
+        {0, 0, 0, node.plane[3]}, static_cast<std::int32_t>(node.ways[0]), static_cast<std::int32_t>(node.ways[1])};
+    for (int i = 0; i < 3; ++i) {
+        const float* const column = toEye.fromCenter.columns[i];
+        for (int k = 0; k < 4; ++k)
+            moved.plane[k] += double{node.plane[i]} * column[k];
+    }
+    for (int k = 0; k < 3; ++k)
+        moved.plane[3] -= moved.plane[k] * toEye.center[k];
+    const double size = std::hypot(moved.plane[0], moved.plane[1], moved.plane[2]);
+    for (double& value : moved.plane)
+        value /= size > 0 ? size : 1;
+    return moved;
+}
+
+/// Round the points of some triangles.
+struct Bounds
+{
+    QRTMathPoint low{3e38, 3e38, 3e38}, high{-3e38, -3e38, -3e38};
+
+    void Add(const float* p)
+    {
+        const QRTMathPoint point(p[0], p[1], p[2]);
+        if (!std::isfinite(point.x + point.y + point.z))
+            return;
+        low = QRTMathPoint::GetMinimum(low, point);
+        high = QRTMathPoint::GetMaximum(high, point);
+    }
+    QRTMathPoint GetMiddle() const { return low + (high - low) / 2; }
+    double GetRadius() const { return (high - low).Length() / 2; }
+};
+
+} // namespace
+
+void KeptSections::Cut(Solid& solid)
+{
+    QRTSectionTree tree;
+    for (const CutNode& node : _cuts)
+        tree.nodes.push_back(MoveIntoSolid(node, solid.toEye));
+    Bounds bounds;
+    for (const auto& [face, buffer, shape] : solid.walls) {
+        if (shape) {
+            ForEachTriangle(*shape, [&](const float* a, const float* b, const float* c, int) {
+                for (const float* const point : {a, b, c})
+                    bounds.Add(point);
+                return false;
+            });
+            continue;
+        }
+        const float* const vertices = buffer->GetVertices();
+        const unsigned end = vertices ? FloatsOfVertex * buffer->GetNumberOfVertices() : 0;
+        ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
+            for (const unsigned corner : {i, j, k})
+                if (corner < end)
+                    bounds.Add(vertices + corner);
+            return false;
+        });
+    }
+    if (!(bounds.GetRadius() > 0) || bounds.low.x > bounds.high.x)
+        return;
+    _found.clear();
+    SolidTurn turn;
+    turn.ignoresNormals = (solid.key & CutOrder::IgnoresNormals) != 0;
+    turn.isInwards = (solid.key & CutOrder::IsInwards) != 0;
+    _finder.Find({bounds.GetMiddle(), bounds.GetRadius(), turn,
+                  [&](SolidCutter& cutter) {
+                      for (const auto& [face, buffer, shape] : solid.walls)
+                          shape ? cutter.Add(*shape) : cutter.Add(*face, *buffer);
+                  }},
+                 tree, _found);
+
+    const auto& [x, y, z] = solid.toEye.fromCenter.columns;
+    const float determinant =
+        x[0] * (y[1] * z[2] - y[2] * z[1]) - x[1] * (y[0] * z[2] - y[2] * z[0]) + x[2] * (y[0] * z[1] - y[1] * z[0]);
+    constexpr std::uint32_t OfOrder = CutOrder::IgnoresNormals - 1;
+    const std::uint32_t girth = (solid.key & OfOrder) >> CutOrder::NumberBits << CutOrder::BitsLeftOut;
+    const std::uint32_t rank = CutOrder::GetRank(SolidTurn{.girth = std::bit_cast<float>(girth)}, determinant);
+    constexpr std::uint32_t OfHighlights = 1u << 31;
+    const std::uint32_t number = _number++ + (_areHighlighted ? 0 : OfHighlights);
+    const bool isOpen = _areSheets || (solid.key & CutOrder::IsOpen);
+    for (SectionFace& found : _found) {
+        Face& face = _faces.emplace_back();
+        face.rank = rank;
+        face.stream = _stream;
+        face.number = number;
+        face.plane = _cuts[static_cast<std::size_t>(found.node)].plane;
+        if (!found.looksUp)
+            face.plane = Turn(face.plane);
+        const std::array<float, 3> origin = solid.toEye(
+            static_cast<float>(found.origin.x), static_cast<float>(found.origin.y), static_cast<float>(found.origin.z));
+        face.low = QRTMathPointf(3e38f, 3e38f, 3e38f);
+        face.high = QRTMathPointf(-3e38f, -3e38f, -3e38f);
+        const auto move = [&](QRTMathPointf& point) {
+            const std::array<float, 3> way = solid.toEye.Turn(point.x, point.y, point.z);
+            point = QRTMathPointf(origin[0] + way[0], origin[1] + way[1], origin[2] + way[2]);
+            const float off =
+                face.plane[0] * point.x + face.plane[1] * point.y + face.plane[2] * point.z + face.plane[3];
+            point -= QRTMathVectorf(face.plane[0], face.plane[1], face.plane[2]) * off;
+            const float hair = 1e-5f * (std::abs(point.x) + std::abs(point.y) + std::abs(point.z));
+            const QRTMathVectorf around(hair, hair, hair);
+            face.low = QRTMathPointf::GetMinimum(face.low, point - around);
+            face.high = QRTMathPointf::GetMaximum(face.high, point + around);
+        };
+        std::ranges::for_each(found.corners, move);
+        for (SectionFace::Side& side : found.border) {
+            move(side.from);
+            move(side.to);
+        }
+        if (!isOpen)
+            face.corners = std::move(found.corners);
+        face.border = std::move(found.border);
+    }
+}
+
+/// Those that only touch lie side by side.
+bool KeptSections::Face::Meets(const Face& other) const
+{
+    constexpr float Touching = 1e-3f; // of the smaller one
+    const QRTMathVectorf size = high - low, ofOther = other.high - other.low;
+    const float flat = Touching * std::min(size.Length(), ofOther.Length());
+    for (int i = 0; i < 3; ++i) {
+        const float common = std::min(high[i], other.high[i]) - std::max(low[i], other.low[i]);
+        if (common < (std::min(size[i], ofOther[i]) > flat ? flat : 0))
+            return false;
+    }
+    return AreSame(plane, other.plane);
+}
+
+namespace {
+
+/// What a face on top covers of the border of another one isn't drawn. Where they only touch both have theirs.
+void HideBorder(KeptSections::Face& lower, const KeptSections::Face& upper)
+{
+    const double hair = 1e-4 * (lower.high - lower.low).Length();
+    const QRTMathPlane plane(QRTMathPoint(upper.corners.front()),
+                             QRTMathVector(upper.plane[0], upper.plane[1], upper.plane[2]));
+    const auto flatten = [&](const QRTMathPointf& point) {
+        double u, v;
+        plane.Project(QRTMathPoint(point), u, v);
+        return QRTMathPoint2D(u, v);
+    };
+    std::vector<std::array<QRTMathPoint2D, 3>> triangles;
+    for (std::size_t i = 0; i < upper.corners.size(); i += 3) {
+        auto& [a, b, c] = triangles.emplace_back(
+            std::array{flatten(upper.corners[i]), flatten(upper.corners[i + 1]), flatten(upper.corners[i + 2])});
+        if (((b - a) ^ (c - a)) < 0)
+            std::swap(b, c);
+    }
+    std::vector<SectionFace::Side> rest;
+    std::vector<std::pair<double, double>> hidden;
+    for (const SectionFace::Side& side : lower.border) {
+        const QRTMathPoint2D start = flatten(side.from), end = flatten(side.to);
+        hidden.clear();
+        for (const auto& triangle : triangles) {
+            double from = 0, to = 1;
+            for (int i = 0; i < 3 && from < to; ++i) {
+                const QRTMathVector2D way = triangle[(i + 1) % 3] - triangle[i];
+                const double length = std::sqrt(way.SquaredLength());
+                if (!(length > 0))
+                    continue;
+                const double first = (way ^ (start - triangle[i])) / length - hair,
+                             last = (way ^ (end - triangle[i])) / length - hair;
+                if (first <= 0 && last <= 0)
+                    to = 0;
+                else if (first < 0)
+                    from = std::max(from, first / (first - last));
+                else if (last < 0)
+                    to = std::min(to, first / (first - last));
+            }
+            if (from < to)
+                hidden.emplace_back(from, to);
+        }
+        std::ranges::sort(hidden);
+        const auto get = [&](double at) { return side.from + (side.to - side.from) * static_cast<float>(at); };
+        constexpr double Joint = 1e-3; // between two triangles
+        double at = 0;
+        for (const auto& [from, to] : hidden) {
+            if (from > at + Joint)
+                rest.push_back({get(at), get(from), side.isCorner});
+            at = std::max(at, to);
+        }
+        if (at < 1 - Joint)
+            rest.push_back({at == 0 ? side.from : get(at), side.to, side.isCorner});
+    }
+    lower.border = std::move(rest);
+}
+
+} // namespace
+
+/// Those of former cuts keep theirs.
+void KeptSections::FindLevels(std::size_t firstNew)
+{
+    constexpr float Alone = 1;
+    std::vector<std::uint32_t> byPlace(_faces.size());
+    for (std::uint32_t i = 0; i < byPlace.size(); ++i)
+        byPlace[i] = i;
+    std::ranges::sort(byPlace, {}, [&](std::uint32_t i) { return _faces[i].low.x; });
+    struct Pair
+    {
+        std::uint32_t face, other;
+    };
+    std::vector<Pair> pairs; // of each new one
+    for (std::size_t i = 0; i < byPlace.size(); ++i)
+        for (std::size_t k = i + 1; k < byPlace.size() && _faces[byPlace[k]].low.x <= _faces[byPlace[i]].high.x; ++k) {
+            const std::uint32_t a = byPlace[i], b = byPlace[k];
+            if (std::max(a, b) < firstNew || _faces[a].number == _faces[b].number || !_faces[a].Meets(_faces[b]))
+                continue;
+            if (a >= firstNew)
+                pairs.push_back({a, b});
+            if (b >= firstNew)
+                pairs.push_back({b, a});
+        }
+    const auto isLarger = [&](std::uint32_t a, std::uint32_t b) { return _faces[b].CoversBefore(_faces[a]); };
+    std::ranges::stable_sort(pairs, isLarger, &Pair::face);
+    for (std::size_t i = firstNew; i < _faces.size(); ++i)
+        _faces[i].level = Alone;
+    for (std::size_t i = 0; i < pairs.size();) {
+        Face& face = _faces[pairs[i].face];
+        float below = 0, above = std::numeric_limits<float>::infinity();
+        const std::uint32_t number = pairs[i].face;
+        for (; i < pairs.size() && pairs[i].face == number; ++i) {
+            const std::uint32_t other = pairs[i].other;
+            if (isLarger(other, number)) {
+                below = std::max(below, _faces[other].level);
+            } else if (other < firstNew) {
+                above = std::min(above, _faces[other].level);
+                _faces[other].comesAgain |= _areHighlighted;
+            }
+        }
+        face.level = std::min(std::max(below + 1, Alone), (below + above) / 2);
+    }
+    for (const auto& [a, b] : pairs)
+        if (a < b || b < firstNew) { // each once
+            Face &upper = _faces[isLarger(a, b) ? b : a], &lower = _faces[isLarger(a, b) ? a : b];
+            if (!upper.corners.empty() && !lower.border.empty())
+                HideBorder(lower, upper);
+        }
+}
+
+bool KeptSections::HasBorders() const
+{
+    return std::ranges::any_of(_faces, &Face::hasBorder);
+}
+
+void KeptSections::ForgetBorders()
+{
+    for (Face& face : _faces)
+        face.hasBorder = false;
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,236 @@
+#include "shared/SectionFaces.h"
+
+#include "mathematics/QRTMathPlane.h"
+#include "shared/Tessellation.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <utility>
+
+namespace QRTInternal {
+
+namespace {
+
+using Node = QRTSectionTree::Node;
+
+double GetTurn(const Node& a, const Node& b) ///< its cosine
+{
+    return a.plane[0] * b.plane[0] + a.plane[1] * b.plane[1] + a.plane[2] * b.plane[2];
+}
+
+double Measure(const Node& node, const QRTMathPoint& point)
+{
+    return node.plane[0] * point.x + node.plane[1] * point.y + node.plane[2] * point.z + node.plane[3];
+}
+
+/// The same from both ends.
+QRTMathPointf Cut(const QRTMathPointf& a, const QRTMathPointf& b, double heightOfA, double heightOfB)
+{
+    if (heightOfA < heightOfB)
+        return Cut(b, a, heightOfB, heightOfA);
+    return QRTMathPointf(QRTMathPoint(a) +
+                         QRTMathVector(QRTMathPoint(b) - QRTMathPoint(a)) * (heightOfA / (heightOfA - heightOfB)));
+}
+
+} // namespace
+
+/// What lies in a plane goes with the side that goes. Where either may go both are asked.
+void SectionFaceFinder::Find(const Solid& solid, const QRTSectionTree& tree, std::vector<SectionFace>& faces)
+{
+    _tree = &tree;
+    _hair = 2e-6 * solid.radius;
+    const std::vector<Node>& nodes = tree.nodes;
+    for (std::size_t i = 0; i < nodes.size(); ++i) {
+        const Node& node = nodes[i];
+        const auto isKnown = [&](const Node& other) { return AreSame(other, node, GetTurn(other, node)); };
+        if (std::abs(Measure(node, solid.middle)) > solid.radius + _hair ||
+            std::any_of(nodes.begin(), nodes.begin() + static_cast<std::ptrdiff_t>(i), isKnown))
+            continue;
+        const auto mayStay = [&](bool isAbove) { // other nodes may have the same plane, and leave what this one takes
+            return std::ranges::any_of(nodes, [&](const Node& other) {
+                const double turn = GetTurn(other, node);
+                return AreSame(other, node, turn) &&
+                       (isAbove == (turn > 0) ? other.above : other.below) != QRTSectionTree::Removed;
+            });
+        };
+        for (const bool looksUp : {false, true})
+            if (mayStay(!looksUp))
+                CutAt(solid, static_cast<std::int32_t>(i), looksUp, faces);
+    }
+}
+
+/// Either way round.
+bool SectionFaceFinder::AreSame(const Node& a, const Node& b, double turn) const
+{
+    return std::abs(turn) > 1 - 1e-11 && std::abs(a.plane[3] - turn * b.plane[3]) <= _hair;
+}
+
+void SectionFaceFinder::CutAt(const Solid& solid, std::int32_t node, bool looksUp, std::vector<SectionFace>& faces)
+{
+    const double* const plane = _tree->nodes[static_cast<std::size_t>(node)].plane;
+    const HalfSpace below{{plane[0], plane[1], plane[2]}, plane[3]};
+    _cutter.Begin(looksUp ? below : below.GetOther(), solid.middle, solid.radius, solid.turn);
+    solid.addWalls(_cutter);
+    _cutter.Finish(_cut);
+    _node = node;
+    _looksUp = looksUp;
+    const std::size_t first = faces.size();
+    if (Part part = Fill(); !part.IsEmpty())
+        GoDown({}, std::move(part), faces);
+    DropSeams(faces, first);
+}
+
+SectionFaceFinder::Part SectionFaceFinder::Fill() const
+{
+    Part part;
+    const Contours& contours = _cut.contours;
+    for (std::size_t i = 0; i < contours.loose.size(); i += 2)
+        part.border.push_back({contours.loose[i], contours.loose[i + 1], false});
+    if (contours.ends.empty())
+        return part;
+    const QRTMathPlane plane(QRTMathPoint(contours.points.front()), _cut.outwards);
+    std::vector<float> flat;
+    std::vector<std::int32_t> sizes;
+    contours.ForEach([&](std::span<const QRTMathPointf> contour) {
+        for (std::size_t i = 0; i < contour.size(); ++i) {
+            double u, v;
+            plane.Project(QRTMathPoint(contour[i]), u, v);
+            flat.insert(flat.end(), {static_cast<float>(u), static_cast<float>(v)});
+            part.border.push_back({contour[i], contour[i + 1 < contour.size() ? i + 1 : 0], false});
+        }
+        sizes.push_back(static_cast<std::int32_t>(contour.size()));
+    });
+    std::vector<QRTMathPointf> points = contours.points;
+    const auto isConvex = [&] { // and runs round once
+        int turns = 0;
+        const std::size_t count = points.size();
+        for (std::size_t i = 0; i < count; ++i) {
+            const float *const a = &flat[2 * i], *const b = &flat[2 * ((i + 1) % count)],
+                               *const c = &flat[2 * ((i + 2) % count)];
+            if ((b[0] - a[0]) * (c[1] - a[1]) - (b[1] - a[1]) * (c[0] - a[0]) < 0)
+                return false;
+            turns += (b[0] > a[0]) != (c[0] > b[0]);
+        }
+        return turns <= 2;
+    };
+    if (sizes.size() == 1 && isConvex()) {
+        for (std::size_t i = 2; i < points.size(); ++i)
+            part.triangles.push_back({points[0], points[i - 1], points[i]});
+        return part;
+    }
+    const TriangulatedContours filled =
+        FillContours(flat.data(), static_cast<int>(sizes.size()), sizes.data(), FillRule::Positive);
+    for (std::size_t i = 0; i < filled.newPoints.size(); i += 2)
+        points.push_back(QRTMathPointf(plane.GetOrigin() +
+                                       QRTMathVector(plane.GetFirstDirection()) * filled.newPoints[i] +
+                                       QRTMathVector(plane.GetSecondDirection()) * filled.newPoints[i + 1]));
+    for (std::size_t i = 0; i + 2 < filled.vertices.size(); i += 3) {
+        const auto get = [&](std::size_t corner) {
+            return points[static_cast<std::size_t>(filled.vertices[i + corner] - 1)];
+        };
+        part.triangles.push_back({get(0), get(1), get(2)});
+    }
+    return part;
+}
+
+/// On both sides of the plane at once.
+void SectionFaceFinder::GoDown(Sides sides, Part part, std::vector<SectionFace>& faces)
+{
+    constexpr std::int32_t Kept = QRTSectionTree::Kept;
+    if (part.IsEmpty())
+        return;
+    const std::int32_t next = std::max(sides.above, sides.below);
+    if (next < 0) {
+        if ((sides.above == Kept) == (sides.below == Kept) || (sides.above != Kept) != _looksUp)
+            return;
+        SectionFace& face = faces.emplace_back(SectionFace{_node, _looksUp, _cut.origin, {}, std::move(part.border)});
+        for (const auto& triangle : part.triangles)
+            face.corners.insert(face.corners.end(), triangle.begin(), triangle.end());
+        return;
+    }
+    const Node &node = _tree->nodes[static_cast<std::size_t>(next)],
+               &own = _tree->nodes[static_cast<std::size_t>(_node)];
+    const auto goOn = [&](std::int32_t above, std::int32_t below) {
+        return Sides{sides.above == next ? above : sides.above, sides.below == next ? below : sides.below};
+    };
+    const double turn = GetTurn(node, own);
+    if (AreSame(node, own, turn))
+        return GoDown(turn > 0 ? goOn(node.above, node.below) : goOn(node.below, node.above), std::move(part), faces);
+    Part above, below;
+    std::vector<SectionFace::Side> seam;
+    Split(node, part, above, below, seam);
+    const Sides up = goOn(node.above, node.above), down = goOn(node.below, node.below);
+    // A corner shows where this face ends: on one side it isn't one. The sides of a round cut have none between them
+    constexpr double Smooth = 0.98;
+    const auto isKnown = [](const Sides& s) { return s.above < 0 && s.below < 0; };
+    const auto hasFace = [&](const Sides& s) { return s.above != s.below && (s.above != Kept) == _looksUp; };
+    if (std::abs(turn) < Smooth && node.above != node.below &&
+        !(isKnown(up) && isKnown(down) && hasFace(up) == hasFace(down))) {
+        above.border.insert(above.border.end(), seam.begin(), seam.end());
+        below.border.insert(below.border.end(), seam.begin(), seam.end());
+    }
+    GoDown(up, std::move(above), faces);
+    GoDown(down, std::move(below), faces);
+}
+
+void SectionFaceFinder::Split(const Node& node, const Part& part, Part& above, Part& below,
+                              std::vector<SectionFace::Side>& seam) const
+{
+    const auto measure = [&](const QRTMathPointf& point) {
+        const double height = Measure(node, _cut.origin + QRTMathVector(QRTMathPoint(point) - QRTMathPoint()));
+        return std::abs(height) <= _hair ? 0 : height;
+    };
+    for (const auto& triangle : part.triangles) {
+        const double heights[] = {measure(triangle[0]), measure(triangle[1]), measure(triangle[2])};
+        const auto [least, most] = std::ranges::minmax(heights);
+        if (least >= 0 || most <= 0) {
+            (least >= 0 ? above : below).triangles.push_back(triangle);
+            continue;
+        }
+        std::vector<QRTMathPointf> up, down, met;
+        for (int i = 0; i < 3; ++i) {
+            const int k = (i + 1) % 3;
+            if (heights[i] >= 0)
+                up.push_back(triangle[i]);
+            if (heights[i] <= 0)
+                down.push_back(triangle[i]);
+            if (heights[i] == 0)
+                met.push_back(triangle[i]);
+            if ((heights[i] > 0 && heights[k] < 0) || (heights[i] < 0 && heights[k] > 0))
+                for (std::vector<QRTMathPointf>* const points : {&up, &down, &met})
+                    points->push_back(Cut(triangle[i], triangle[k], heights[i], heights[k]));
+        }
+        for (std::size_t i = 2; i < up.size(); ++i)
+            above.triangles.push_back({up[0], up[i - 1], up[i]});
+        for (std::size_t i = 2; i < down.size(); ++i)
+            below.triangles.push_back({down[0], down[i - 1], down[i]});
+        if (met.size() == 2)
+            seam.push_back({met[0], met[1], true});
+    }
+    for (const SectionFace::Side& side : part.border) {
+        const double from = measure(side.from), to = measure(side.to);
+        if ((from >= 0 && to >= 0) || (from <= 0 && to <= 0)) {
+            (from >= 0 && to >= 0 ? above : below).border.push_back(side);
+            continue;
+        }
+        const QRTMathPointf point = Cut(side.from, side.to, from, to);
+        (from > 0 ? above : below).border.push_back({side.from, point, side.isCorner});
+        (from > 0 ? below : above).border.push_back({point, side.to, side.isCorner});
+    }
+}
+
+/// Where the tree parts a face that goes on there is no corner.
+void SectionFaceFinder::DropSeams(std::vector<SectionFace>& faces, std::size_t first)
+{
+    for (std::size_t i = first; i < faces.size(); ++i)
+        for (std::size_t k = i + 1; k < faces.size(); ++k)
+            std::erase_if(faces[i].border, [&](const SectionFace::Side& side) {
+                const auto isSame = [&](const SectionFace::Side& other) {
+                    return other.isCorner && side.from == other.from && side.to == other.to;
+                };
+                return side.isCorner && std::erase_if(faces[k].border, isSame) > 0;
+            });
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "clipping/QRTSectionTree.h"
+#include "clipping/SolidCut.h"
+
+#include <array>
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+namespace QRTInternal {
+
+/// Closes a solid where a plane of a section cuts it, as far as the other planes leave that.
+struct SectionFace
+{
+    struct Side
+    {
+        QRTMathPointf from, to;
+        bool isCorner; ///< where it meets the face of another plane; else the solid ends there
+    };
+    std::int32_t node; ///< of the tree: its plane
+    bool looksUp;      ///< towards the plane's positive side, which goes
+    QRTMathPoint origin;
+    std::vector<QRTMathPointf> corners; ///< three for each triangle, from the origin
+    std::vector<Side> border;
+};
+
+/// Finds these faces, in the frame of each solid. One for each thread: it keeps nothing but memory.
+class SectionFaceFinder
+{
+public:
+    struct Solid
+    {
+        QRTMathPoint middle;
+        double radius; ///< of a sphere that holds it
+        SolidTurn turn;
+        std::function<void(SolidCutter&)> addWalls; ///< asked once for each cut
+    };
+    /// Adds them. The tree stands in the frame of the solid.
+    void Find(const Solid& solid, const QRTSectionTree& tree, std::vector<SectionFace>& faces);
+
+private:
+    struct Part // of the face in one plane
+    {
+        std::vector<std::array<QRTMathPointf, 3>> triangles;
+        std::vector<SectionFace::Side> border;
+
+        bool IsEmpty() const { return triangles.empty() && border.empty(); }
+    };
+    struct Sides // what lies on both sides of the plane: nodes, or what becomes of it
+    {
+        std::int32_t above = 0, below = 0;
+    };
+
+    void CutAt(const Solid& solid, std::int32_t node, bool looksUp, std::vector<SectionFace>& faces);
+    Part Fill() const;
+    void GoDown(Sides sides, Part part, std::vector<SectionFace>& faces);
+    void Split(const QRTSectionTree::Node& node, const Part& part, Part& above, Part& below,
+               std::vector<SectionFace::Side>& seam) const;
+    bool AreSame(const QRTSectionTree::Node& a, const QRTSectionTree::Node& b, double turn) const;
+    static void DropSeams(std::vector<SectionFace>& faces, std::size_t first);
+
+    SolidCutter _cutter;
+    SolidCut _cut;
+    const QRTSectionTree* _tree = nullptr;
+    double _hair = 0;
+    std::int32_t _node = 0; // that is cut now
+    bool _looksUp = false;
+};
+
+} // namespace QRTInternal
