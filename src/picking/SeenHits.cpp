@@ -101,6 +101,7 @@ public:
         // Where the cursor is on several edges of a part, it means the corner next to it
         const float alike = isSame && std::max(distance, otherDistance) <= OfLine ? OfLine : least;
         const float nearer = otherDistance - distance;
+        // On the edges of thin sheets, which lie a pixel or two apart, the nearer of the places that they tell decides
         return nearer > alike ||
                (nearer >= -alike && !Covers(other, hit) &&
                 GetDistance(other.GetGlobalIntersection()) - GetDistance(hit.GetGlobalIntersection()) > least);
