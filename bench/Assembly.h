@@ -1,5 +1,6 @@
 #pragma once
 
+#include "clipping/QRTVisClippingFilter.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
@@ -9,6 +10,7 @@
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -169,7 +171,8 @@ public:
         Bodies,
         PackedBodies, ///< of shapes
         Uneven,       ///< bags of two to twenty things, ten deep, many in several places; up to 10,000 triangles a part
-        Chains        ///< of 200 bags in each other, each with a part
+        Chains,       ///< of 200 bags in each other, each with a part
+        OneBody       ///< of so many triangles
     };
 
     Assembly(int partCount, int shapeCount, Kind kind = Simple)
@@ -184,7 +187,10 @@ public:
         for (int i = 0; i < shapeCount; ++i) {
             const float width = 0.5f + 0.01f * static_cast<float>(i % 10),
                         height = 0.5f + 0.01f * static_cast<float>(i / 10 % 10);
-            if (kind == Uneven)
+            if (kind == OneBody) {
+                shapes.push_back(MakeTube(partCount));
+                partCount = shapeCount = 1;
+            } else if (kind == Uneven)
                 shapes.push_back(
                     MakeTube(static_cast<int>(std::pow(10, 1 + 3.f * static_cast<float>(i) / shapeCount))));
             else if (kind == Simple || kind == Chains)
@@ -214,9 +220,11 @@ public:
             parts.push_back(part);
             return part;
         };
+        if (kind == OneBody)
+            root->AddChild(*makePart());
         if (kind == Uneven)
             root->AddChild(*MakeUneven(partCount, makePart, random));
-        const int evenCount = kind == Uneven || kind == Chains ? 0 : partCount;
+        const int evenCount = kind == Uneven || kind == Chains || kind == OneBody ? 0 : partCount;
         for (int group = 0; kind == Chains && group < partCount / ChainLength; ++group) {
             QRT3DBagRep* outer = root;
             for (int i = 0; i < ChainLength; ++i) {
@@ -251,10 +259,12 @@ public:
     Assembly& operator=(const Assembly&) = delete;
     ~Assembly()
     {
+        SetSection(false);
         view.RemoveRep(root);
         if (housing)
             SetHousing(true); // and it ends with the others
         root->Destroy();
+        cuttable->Destroy();
         shelf->Destroy();
     }
 
@@ -301,16 +311,49 @@ public:
             root->AddChild(*housing);
     }
 
+    /// By a plane that stands askew, through the middle. It keeps what lies before it.
+    void SetSection(bool isOn)
+    {
+        if (isOn == static_cast<bool>(cut))
+            return;
+        if (!isOn) {
+            cuttable->RemoveFilter(cut.Get());
+            cuttable->RemoveChild(*root);
+            view.RemoveRep(cuttable);
+            view.AddRep(root);
+            cut = nullptr;
+            return;
+        }
+        const QRTMathPointf middle = root->GetBoundingElement().GetCenter();
+        constexpr int Unused = 0;
+        cut = QRTRef<QRTVisClippingFilter>::Take(
+            QRTVisClippingFilter::Create(1, middle.Data(), SectionNormal.Data(), &Unused));
+        cuttable->AddFilter(cut.Get());
+        view.RemoveRep(root);
+        cuttable->AddChild(*root);
+        view.AddRep(cuttable);
+    }
+    void MoveSection(float share) ///< of the radius, from there on
+    {
+        const QRT3DBoundingSphere all = root->GetBoundingElement();
+        const QRTMathPointf place = all.GetCenter() + SectionNormal * (share * all.GetRadius());
+        constexpr int Unused = 0;
+        cut->SetClippingPlane(1, place.Data(), SectionNormal.Data(), &Unused);
+    }
+
     std::vector<QRT3DCustomRep*> shapes;
     std::vector<QRT3DRep*> bodies; // in their place
     std::vector<QRT3DBagRep*> parts;
     QRT3DBagRep* const shelf = new QRT3DBagRep; // holds the shapes that no part shows
     QRT3DBagRep* housing = nullptr;
+    QRT3DFilterBagRep* const cuttable = new QRT3DFilterBagRep; // round the root, while there is a section
+    QRTRef<QRTVisClippingFilter> cut;
     QRT3DViewpoint view;
     list<QRTViewpoint> views;
 
 private:
     static constexpr int ChainLength = 200;
+    static inline const QRTMathVectorf SectionNormal{0.1f, -0.99f, 0.05f};
 
     struct Known
     {

@@ -32,7 +32,7 @@ using namespace QRTInternal;
 
 namespace {
 
-enum class Parts { Shared, Different, Bodies, PackedBodies, Uneven, Chains };
+enum class Parts { Shared, Different, Bodies, PackedBodies, Uneven, Chains, OneBody };
 
 Assembly& GetAssembly(int count, Parts parts = Parts::Shared)
 {
@@ -46,6 +46,7 @@ Assembly& GetAssembly(int count, Parts parts = Parts::Shared)
                                       : parts == Parts::PackedBodies ? Assembly::PackedBodies
                                       : parts == Parts::Uneven       ? Assembly::Uneven
                                       : parts == Parts::Chains       ? Assembly::Chains
+                                      : parts == Parts::OneBody      ? Assembly::OneBody
                                                                      : Assembly::Simple;
         assembly = new Assembly(count, parts == Parts::Different ? count : 100,
                                 shapes); // the former one stays: ending it would take longer
@@ -166,11 +167,12 @@ struct Frames
     Parts parts = Parts::Shared;
     int turning = 1;                              // 0: the eye rests
     enum { Open, Housed, Hidden } housing = Open; // in a closed box; Hidden: with occlusion culling
+    enum { Uncut, Cut, Dragged } section = Uncut; // by a plane through the middle, or near it
 };
 
 void DrawFrames(benchmark::State& state, const Frames& frames)
 {
-    const auto& [change, viewMode, share, parts, turning, housing] = frames;
+    const auto& [change, viewMode, share, parts, turning, housing, section] = frames;
     constexpr int Size = 512;
     Assembly& assembly = GetAssembly(static_cast<int>(state.range(0)), parts);
     QRTSupport like(Size, Size, nullptr);
@@ -191,6 +193,8 @@ void DrawFrames(benchmark::State& state, const Frames& frames)
     };
     const auto drawFrame = [&](int number) {
         assembly.Look(share, 0.4f + 0.01f * static_cast<float>(turning * number));
+        if (section == Frames::Dragged)
+            assembly.MoveSection(0.001f * static_cast<float>(number % 100));
         const auto frame = QRTMake<QRTFrameData>();
         list<QRTViewpoint> views = assembly.views;
         frame->SetMainViewpointList(views);
@@ -212,6 +216,7 @@ void DrawFrames(benchmark::State& state, const Frames& frames)
     };
     assembly.MakeFaces(change == Change::Glass);
     assembly.SetHousing(housing != Frames::Open);
+    assembly.SetSection(section != Frames::Uncut);
     Highlight(assembly, change, 1);
     int number = 0;
     constexpr int FramesBefore = 10;
@@ -348,6 +353,15 @@ QRT_FRAMES(uneven_others_move_a_tenth_seen, .change = Change::OthersMove, .share
 QRT_FRAMES(others_move_a_tenth_seen, .change = Change::OthersMove, .share = 0.086f);
 QRT_FRAMES(chains, .parts = Parts::Chains);
 QRT_FRAMES(chains_a_tenth_seen, .share = 0.086f, .parts = Parts::Chains);
+QRT_FRAMES(a_section_turns, .section = Frames::Cut);
+QRT_FRAMES(a_section_is_dragged, .turning = 0, .section = Frames::Dragged);
+QRT_FRAMES(uneven_a_section_is_dragged, .parts = Parts::Uneven, .turning = 0, .section = Frames::Dragged);
+BENCHMARK_CAPTURE(DrawFrames, one_body_a_section_is_dragged,
+                  Frames{.parts = Parts::OneBody, .turning = 0, .section = Frames::Dragged})
+    ->ArgName("triangles")
+    ->Arg(10000000)
+    ->Unit(benchmark::kMillisecond)
+    ->UseManualTime();
 BENCHMARK(InAWindow)->Apply(SizesInWindows);
 BENCHMARK_CAPTURE(InAnAmbiance, turning, Change::None)->Apply(SizesInWindows);
 BENCHMARK_CAPTURE(InAnAmbiance, another_moves_each_time, Change::AnotherMoves)->Apply(SizesInWindows);

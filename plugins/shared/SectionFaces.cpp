@@ -35,7 +35,8 @@ QRTMathPointf Cut(const QRTMathPointf& a, const QRTMathPointf& b, double heightO
 
 } // namespace
 
-/// What lies in a plane goes with the side that goes. Where either may go both are asked.
+/// What lies in a plane goes with the side that goes. Of a curved cut each plane has faces in a strip alone: only where that comes near
+/// the solid it is cut there.
 void SectionFaceFinder::Find(const Solid& solid, const QRTSectionTree& tree, std::vector<SectionFace>& faces)
 {
     _tree = &tree;
@@ -43,21 +44,93 @@ void SectionFaceFinder::Find(const Solid& solid, const QRTSectionTree& tree, std
     const std::vector<Node>& nodes = tree.nodes;
     for (std::size_t i = 0; i < nodes.size(); ++i) {
         const Node& node = nodes[i];
+        const double height = Measure(node, solid.middle);
         const auto isKnown = [&](const Node& other) { return AreSame(other, node, GetTurn(other, node)); };
-        if (std::abs(Measure(node, solid.middle)) > solid.radius + _hair ||
+        if (std::abs(height) > solid.radius + _hair ||
             std::any_of(nodes.begin(), nodes.begin() + static_cast<std::ptrdiff_t>(i), isKnown))
             continue;
-        const auto mayStay = [&](bool isAbove) { // other nodes may have the same plane, and leave what this one takes
-            return std::ranges::any_of(nodes, [&](const Node& other) {
-                const double turn = GetTurn(other, node);
-                return AreSame(other, node, turn) &&
-                       (isAbove == (turn > 0) ? other.above : other.below) != QRTSectionTree::Removed;
-            });
-        };
+        _node = static_cast<std::int32_t>(i);
+        FindWaysToPlane();
+        _sidesWithFaces = {};
+        FindSides({}, MakeWindow(solid, height));
         for (const bool looksUp : {false, true})
-            if (mayStay(!looksUp))
-                CutAt(solid, static_cast<std::int32_t>(i), looksUp, faces);
+            if (_sidesWithFaces[looksUp])
+                CutAt(solid, looksUp, faces);
     }
+}
+
+/// Below which nodes the plane comes, once or again. Elsewhere it parts nothing.
+void SectionFaceFinder::FindWaysToPlane()
+{
+    const std::vector<Node>& nodes = _tree->nodes;
+    const Node& own = nodes[static_cast<std::size_t>(_node)];
+    _leadsToPlane.assign(nodes.size(), false);
+    const auto leads = [&](std::int32_t below) { return below >= 0 && _leadsToPlane[static_cast<std::size_t>(below)]; };
+    for (std::size_t i = nodes.size(); i-- > 0;) // what is below a node comes after it
+        _leadsToPlane[i] =
+            leads(nodes[i].above) || leads(nodes[i].below) || AreSame(nodes[i], own, GetTurn(nodes[i], own));
+}
+
+/// A square of the plane, round all that it may meet of the solid.
+SectionFaceFinder::Window SectionFaceFinder::MakeWindow(const Solid& solid, double height) const
+{
+    const double* const plane = _tree->nodes[static_cast<std::size_t>(_node)].plane;
+    const QRTMathVector normal(plane[0], plane[1], plane[2]);
+    const QRTMathVector aside = std::abs(normal.x) < 0.7 ? QRTMathVector(1, 0, 0) : QRTMathVector(0, 1, 0);
+    QRTMathVector across = normal ^ aside;
+    across = across * ((solid.radius + _hair) / across.Length());
+    const QRTMathVector along = normal ^ across;
+    const QRTMathPoint middle = solid.middle - normal * height;
+    return {middle + across + along, middle - across + along, middle - across - along, middle + across - along};
+}
+
+/// Towards which sides the plane has faces in the window, as GoDown finds them.
+void SectionFaceFinder::FindSides(Sides sides, const Window& window)
+{
+    constexpr std::int32_t Kept = QRTSectionTree::Kept;
+    const std::int32_t next = std::max(sides.above, sides.below);
+    if (window.empty() || PartsNothing(sides) || (_sidesWithFaces[0] && _sidesWithFaces[1]))
+        return;
+    if (next < 0) {
+        _sidesWithFaces[sides.above != Kept] = true;
+        return;
+    }
+    const Node &node = _tree->nodes[static_cast<std::size_t>(next)],
+               &own = _tree->nodes[static_cast<std::size_t>(_node)];
+    const double turn = GetTurn(node, own);
+    if (AreSame(node, own, turn))
+        return FindSides(turn > 0 ? sides.GoOn(next, node.above, node.below) : sides.GoOn(next, node.below, node.above),
+                         window);
+    Window above, below;
+    for (std::size_t i = 0; i < window.size(); ++i) {
+        const QRTMathPoint &from = window[i], &to = window[i + 1 < window.size() ? i + 1 : 0];
+        const double start = Measure(node, from), end = Measure(node, to);
+        if (start >= -_hair)
+            above.push_back(from);
+        if (start <= _hair)
+            below.push_back(from);
+        if ((start > _hair && end < -_hair) || (start < -_hair && end > _hair)) {
+            const QRTMathPoint met = from + (to - from) * (start / (start - end));
+            above.push_back(met);
+            below.push_back(met);
+        }
+    }
+    const auto isWide = [&](double side) {
+        return std::ranges::any_of(window, [&](const QRTMathPoint& p) { return Measure(node, p) * side > _hair; });
+    };
+    if (isWide(1))
+        FindSides(sides.GoOn(next, node.above, node.above), above);
+    if (isWide(-1))
+        FindSides(sides.GoOn(next, node.below, node.below), below);
+}
+
+/// Whatever becomes of one side becomes of the other, too.
+bool SectionFaceFinder::PartsNothing(const Sides& sides) const
+{
+    constexpr std::int32_t Kept = QRTSectionTree::Kept;
+    if (sides.above < 0 && sides.below < 0)
+        return (sides.above == Kept) == (sides.below == Kept);
+    return sides.above == sides.below && !_leadsToPlane[static_cast<std::size_t>(sides.above)];
 }
 
 /// Either way round.
@@ -66,14 +139,13 @@ bool SectionFaceFinder::AreSame(const Node& a, const Node& b, double turn) const
     return std::abs(turn) > 1 - 1e-11 && std::abs(a.plane[3] - turn * b.plane[3]) <= _hair;
 }
 
-void SectionFaceFinder::CutAt(const Solid& solid, std::int32_t node, bool looksUp, std::vector<SectionFace>& faces)
+void SectionFaceFinder::CutAt(const Solid& solid, bool looksUp, std::vector<SectionFace>& faces)
 {
-    const double* const plane = _tree->nodes[static_cast<std::size_t>(node)].plane;
+    const double* const plane = _tree->nodes[static_cast<std::size_t>(_node)].plane;
     const HalfSpace below{{plane[0], plane[1], plane[2]}, plane[3]};
     _cutter.Begin(looksUp ? below : below.GetOther(), solid.middle, solid.radius, solid.turn);
     solid.addWalls(_cutter);
     _cutter.Finish(_cut);
-    _node = node;
     _looksUp = looksUp;
     const std::size_t first = faces.size();
     if (Part part = Fill(); !part.IsEmpty())
@@ -138,11 +210,11 @@ SectionFaceFinder::Part SectionFaceFinder::Fill() const
 void SectionFaceFinder::GoDown(Sides sides, Part part, std::vector<SectionFace>& faces)
 {
     constexpr std::int32_t Kept = QRTSectionTree::Kept;
-    if (part.IsEmpty())
+    if (part.IsEmpty() || PartsNothing(sides))
         return;
     const std::int32_t next = std::max(sides.above, sides.below);
     if (next < 0) {
-        if ((sides.above == Kept) == (sides.below == Kept) || (sides.above != Kept) != _looksUp)
+        if ((sides.above != Kept) != _looksUp)
             return;
         SectionFace& face = faces.emplace_back(SectionFace{_node, _looksUp, _cut.origin, {}, std::move(part.border)});
         for (const auto& triangle : part.triangles)
@@ -151,16 +223,14 @@ void SectionFaceFinder::GoDown(Sides sides, Part part, std::vector<SectionFace>&
     }
     const Node &node = _tree->nodes[static_cast<std::size_t>(next)],
                &own = _tree->nodes[static_cast<std::size_t>(_node)];
-    const auto goOn = [&](std::int32_t above, std::int32_t below) {
-        return Sides{sides.above == next ? above : sides.above, sides.below == next ? below : sides.below};
-    };
     const double turn = GetTurn(node, own);
     if (AreSame(node, own, turn))
-        return GoDown(turn > 0 ? goOn(node.above, node.below) : goOn(node.below, node.above), std::move(part), faces);
+        return GoDown(turn > 0 ? sides.GoOn(next, node.above, node.below) : sides.GoOn(next, node.below, node.above),
+                      std::move(part), faces);
     Part above, below;
     std::vector<SectionFace::Side> seam;
     Split(node, part, above, below, seam);
-    const Sides up = goOn(node.above, node.above), down = goOn(node.below, node.below);
+    const Sides up = sides.GoOn(next, node.above, node.above), down = sides.GoOn(next, node.below, node.below);
     // A corner shows where this face ends: on one side it isn't one. The sides of a round cut have none between them
     constexpr double Smooth = 0.98;
     const auto isKnown = [](const Sides& s) { return s.above < 0 && s.below < 0; };

@@ -50,9 +50,19 @@ private:
     struct Sides // what lies on both sides of the plane: nodes, or what becomes of it
     {
         std::int32_t above = 0, below = 0;
-    };
 
-    void CutAt(const Solid& solid, std::int32_t node, bool looksUp, std::vector<SectionFace>& faces);
+        Sides GoOn(std::int32_t from, std::int32_t ifAbove, std::int32_t ifBelow) const
+        {
+            return {above == from ? ifAbove : above, below == from ? ifBelow : below};
+        }
+    };
+    using Window = std::vector<QRTMathPoint>; // a convex part of a plane
+
+    void FindWaysToPlane();
+    Window MakeWindow(const Solid& solid, double height) const;
+    void FindSides(Sides sides, const Window& window);
+    bool PartsNothing(const Sides& sides) const;
+    void CutAt(const Solid& solid, bool looksUp, std::vector<SectionFace>& faces);
     Part Fill() const;
     void GoDown(Sides sides, Part part, std::vector<SectionFace>& faces);
     void Split(const QRTSectionTree::Node& node, const Part& part, Part& above, Part& below,
@@ -64,7 +74,9 @@ private:
     SolidCut _cut;
     const QRTSectionTree* _tree = nullptr;
     double _hair = 0;
-    std::int32_t _node = 0; // that is cut now
+    std::int32_t _node = 0;                   // that is cut now
+    std::vector<bool> _leadsToPlane;          // of each node
+    std::array<bool, 2> _sidesWithFaces = {}; // that look down, or up
     bool _looksUp = false;
 };
 

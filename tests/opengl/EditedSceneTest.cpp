@@ -1,4 +1,5 @@
 #include "card/QRTDriver.h"
+#include "clipping/QRTVisClippingFilter.h"
 #include "frames/QRTFrameData.h"
 #include "images/QRTPixelImage.h"
 #include "looks/Inheritance.h"
@@ -8,6 +9,7 @@
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 #include "tessellation/QRTSurfacicRep.h"
@@ -100,8 +102,41 @@ protected:
         body->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 0.8f, 0));
         return body;
     }
+    /// With sides of its own, so that a section closes it.
+    QRTSurfacicRep* MakeBox()
+    {
+        std::vector<float> points, normals;
+        std::vector<int> triangles;
+        const float half[] = {0.1f + 0.004f * static_cast<float>(UpTo(100)),
+                              0.1f + 0.004f * static_cast<float>(UpTo(100)), 0.5f};
+        for (int side = 0; side < 6; ++side) {
+            const int axis = side / 2, first = static_cast<int>(points.size());
+            const float ahead = side % 2 ? 1.f : -1.f;
+            for (int corner = 0; corner < 4; ++corner) {
+                float place[3], normal[3] = {};
+                place[axis] = ahead * half[axis];
+                place[(axis + 1) % 3] = (corner & 1 ? 1.f : -1.f) * half[(axis + 1) % 3];
+                place[(axis + 2) % 3] = (corner & 2 ? 1.f : -1.f) * half[(axis + 2) % 3];
+                normal[axis] = ahead;
+                points.insert(points.end(), place, place + 3);
+                normals.insert(normals.end(), normal, normal + 3);
+            }
+            for (const int corner : {0, 1, 2, 2, 1, 3})
+                triangles.push_back(first + 3 * corner);
+        }
+        auto* const face =
+            new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normals.data(),
+                            static_cast<int>(normals.size()), triangles.data(), static_cast<int>(triangles.size() / 3),
+                            nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5);
+        QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
+        body->AddGeomFace(face, new QRTGraphicAttributeSet(MakeLook(Solid)));
+        body->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 0.9f, 0));
+        return body;
+    }
     QRTSurfacicRep* MakeBody()
     {
+        if (section)
+            return MakeBox();
         constexpr int Sides[] = {1, 1, 2, 4, 13, 40}; // up to 3,200 triangles
         return MakeBody(Sides[UpTo(std::size(Sides) - 1)]);
     }
@@ -132,13 +167,21 @@ protected:
         return bag;
     }
 
+    QRT3DBagRep* MakeRoot() const
+    {
+        if (!section)
+            return new QRT3DBagRep;
+        auto* const cut = new QRT3DFilterBagRep;
+        cut->AddFilter(section.Get());
+        return cut;
+    }
     void Fill(int partCount)
     {
         for (QRTSurfacicRep*& body : often) {
             body = MakeBody();
             shelf->AddChild(*body);
         }
-        root = new QRT3DBagRep;
+        root = MakeRoot();
         constexpr int MostInGroup = 600;
         for (int left = partCount; left > 0; left -= MostInGroup) {
             QRT3DBagRep* const group = MakeAssembly(std::min(left, MostInGroup), 8);
@@ -146,6 +189,8 @@ protected:
             root->AddChild(*group);
         }
         view.AddRep(root);
+        if (section)
+            MoveSection();
         const QRT3DBoundingSphere& all = root->GetBoundingElement();
         const float distance = 3 * all.GetRadius(); // some of it reaches beyond the picture
         view.Set(all.GetCenter() + QRTMathVectorf(0, -0.8f, 0.6f) * distance, QRTMathDirectionf(0, 0.8f, -0.6f),
@@ -155,6 +200,16 @@ protected:
 
     // ---- Edits
 
+    /// Seen from in front of it.
+    void MoveSection()
+    {
+        const QRT3DBoundingSphere& all = root->GetBoundingElement();
+        const float share = static_cast<float>(UpTo(1000)) / 1000 - 0.5f;
+        const QRTMathVectorf kept(0.1f, 0.9f, -0.3f);
+        const QRTMathPointf place = all.GetCenter() + kept * (share * all.GetRadius());
+        constexpr int Unused = 0;
+        section->SetClippingPlane(1, place.Data(), kept.Data(), &Unused);
+    }
     void SetColour(QRTRep& rep)
     {
         rep.SetColor(QRTGraphicAttributeSet::DirectColor);
@@ -187,6 +242,10 @@ protected:
         const std::size_t chosen = choose();
         QRT3DBagRep &bag = *bags[chosen], &outer = *above[chosen];
         QRTSurfacicRep& body = *FindBody(bag);
+        if (section && OneIn(6)) {
+            MoveSection();
+            return "move the section";
+        }
         switch (UpTo(13)) {
         case 0:
             bag.SetMatrix(MakePlace(4));
@@ -277,12 +336,12 @@ protected:
     }
 
     /// Bags of their own that hold the same bodies.
-    static QRTRep* Copy(QRTRep& rep)
+    QRTRep* Copy(QRTRep& rep) const
     {
         if (!rep.GetChildren())
             return &rep;
         const auto& bag = static_cast<const QRT3DBagRep&>(rep);
-        auto* const copy = new QRT3DBagRep;
+        QRT3DBagRep* const copy = &rep == root ? MakeRoot() : new QRT3DBagRep;
         copy->SetGraphicAttributeSet(bag.GetGraphicAttributeSet());
         copy->SetInheritanceMode(bag.GetInheritanceMode());
         if (bag.GetMatrix())
@@ -331,6 +390,7 @@ protected:
     list<QRTViewpoint> views;
     QRTRef<QRTSupport> support;
     QRT3DBagRep* root = nullptr;
+    QRTRef<QRTVisClippingFilter> section;       ///< of the root. Null: there is none
     QRT3DBagRep* const shelf = new QRT3DBagRep; // holds what parts share
     QRTSurfacicRep* often[4] = {};
 };
@@ -344,6 +404,22 @@ TEST_F(EditedScene, LooksAsANewOneWhereItIsSmall)
         SCOPED_TRACE(scene);
         random.seed(scene);
         Try(20 << scene % 5, 24);
+        if (HasFatalFailure())
+            return;
+        End();
+    }
+}
+
+/// Solids are closed at the plane, which moves too.
+TEST_F(EditedScene, LooksAsANewOneWhereItIsCut)
+{
+    constexpr float Point[] = {0, 0, 0}, Kept[] = {0, 1, 0};
+    constexpr int Unused = 0, SceneCount = 8;
+    for (unsigned scene = 0; scene < SceneCount; ++scene) {
+        SCOPED_TRACE(scene);
+        random.seed(scene);
+        section = QRTRef<QRTVisClippingFilter>::Take(QRTVisClippingFilter::Create(1, Point, Kept, &Unused));
+        Try(30 << scene % 5, 24);
         if (HasFatalFailure())
             return;
         End();

@@ -10,6 +10,7 @@
 #include "opengl/meshes/GlyphAtlas.h"
 #include "opengl/meshes/ImageAtlas.h"
 #include "opengl/meshes/LetterShapes.h"
+#include "opengl/sections/KeptSections.h"
 #include "opengl/sheets/SheetStore.h"
 #include "opengl/streams/QRTGLStateMachine.h"
 #include "opengl/surroundings/EffectPainter.h"
@@ -64,6 +65,11 @@ public:
     ScreenQuad& GetQuad() { return _tools->quad; }
     CrowdedEdges& GetCrowdedEdges() { return _tools->crowdedEdges; }
     LeafLists& GetLeafLists() { return *_leafLists; }
+    /// For one view at a time: who draws another one meanwhile gets others.
+    std::shared_ptr<KeptSections> GetSections() const
+    {
+        return _sections.use_count() > 1 ? std::make_shared<KeptSections>() : _sections;
+    }
     SurroundingsPainter& GetSurroundings() { return _tools->surroundings; }
     EffectPainter& GetEffects() { return _tools->effects; }
     EffectShapes& GetEffectShapes() { return _tools->effectShapes; }
@@ -114,6 +120,7 @@ private:
     std::uint32_t _losses = 0;
     std::size_t _mostSamples = 0; ///< of a picture
     std::uint64_t _timeOfFrame = 0;
+    const std::shared_ptr<KeptSections> _sections = std::make_shared<KeptSections>();
     // Until ReleaseSensitiveData
     std::unique_ptr<Tools> _tools;
     std::unique_ptr<LeafLists> _leafLists;

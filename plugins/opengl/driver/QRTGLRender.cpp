@@ -11,6 +11,7 @@
 #include "looks/ViewModes.h"
 #include "opengl/driver/QRTGLContext.h"
 #include "opengl/driver/SupportPicture.h"
+#include "opengl/sections/CutFrames.h"
 #include "opengl/shaders/ShaderTexts.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "settings/QRTLineSettings.h"
@@ -56,7 +57,7 @@ QRTGLRender::QRTGLRender(const QRTSupport& support, SupportPicture& picture)
         map->GetColor(DefaultColour, &red, &green, &blue);
     _now->colour = Pack(red, green, blue, 1);
     if (QRTGLContext* const context = picture.GetContext()) {
-        _ownDrawing = std::make_unique<PassDrawing>(context->GetPainter(), context->GetState());
+        _ownDrawing = std::make_unique<PassDrawing>(context->GetPainter(), context->GetState(), context->GetSections());
         _drawing = _ownDrawing.get();
     }
 }
@@ -73,6 +74,7 @@ void QRTGLRender::StandUnder(QRTGLRender& parent, const Affine& own)
     _parent = &parent;
     _own = own;
     _isToEyeKnown = false;
+    _cutsHere.number = 0;
     _frameBelow.Forget();
     _centerBelow.Forget();
     _leaf.Forget();
@@ -105,6 +107,22 @@ const WayToEye& QRTGLRender::GetToEye() const
         _isToEyeKnown = true;
     }
     return _toEye;
+}
+
+/// They don't come by way of the eye, and so stay as they are while that moves.
+const QRTSectionTree& QRTGLRender::GetCutsHere()
+{
+    const CutStack& cuts = _drawing->GetCuts();
+    if (_cutsHere.number != cuts.GetNumber())
+        _cutsHere = {cuts.GetNumber(), MoveInto(_parent ? _parent->GetCutsHere() : cuts.GetTree(), _own)};
+    return _cutsHere.cuts;
+}
+
+QRTSectionTree QRTGLRender::MoveIntoScene(QRTSectionTree cut) const
+{
+    for (const QRTGLRender* level = this; level; level = level->_parent)
+        cut = MoveOutOf(cut, level->_own);
+    return cut;
 }
 
 /// The frame that this render's matrix stands in is what all levels beside it share.
@@ -408,6 +426,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
 
     _own = {};
     _isToEyeKnown = false;
+    _cutsHere.number = 0;
     _frameBelow.Forget();
     _centerBelow.Forget();
     _leaf.Forget();

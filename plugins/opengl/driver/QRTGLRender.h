@@ -297,19 +297,20 @@ private:
     void DrawListsLater();
     std::size_t DrawSeenLeaves(std::span<const QRTLeafRun> leaves);
     std::size_t DrawRestOfCuts(std::span<const QRTLeafRun> leaves);
-    void LeaveOutGone(const QRTLeafRun& run, const CutRest& rest, std::vector<std::uint32_t>& left) const;
+    std::size_t CloseLeaves(std::span<const QRTLeafRun> leaves);
     void TellSolidsAtCuts(std::span<const QRTLeafRun> leaves);
     QRTSectionTree::Answer AskCuts(const QRTWholeBag& bag) const;
-    QRTSectionTree::Answer AskCuts(const QRTLeafBlock& block, std::uint32_t leaf) const;
+    const CutBlocks::Answers& AskCuts(const QRTLeafBlock& block);
     void TellSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges);
-    bool IsCut(const QRTLeafBlock& block, std::uint32_t leaf) const;
+    bool IsCut(const QRTLeafBlock& block, std::uint32_t leaf);
     bool AreClosedTogether(const SolidWalls& walls) const;
     void SetLookOfCut(const SolidWalls& walls);
     bool CloseTogether(const QRT3DFaceGP& face);
-    QRTSectionTree::Answer AskTouchedCuts(const QRTLeafBlock& block, std::uint32_t leaf) const;
     static std::uint32_t Pack(float red, float green, float blue, float alpha);
     std::uint64_t GetColourKey() const;
-    const WayToEye& GetToEye() const; ///< from the frame of this render
+    const WayToEye& GetToEye() const;    ///< from the frame of this render
+    const QRTSectionTree& GetCutsHere(); ///< that are open now, in this frame
+    QRTSectionTree MoveIntoScene(QRTSectionTree cut) const;
     std::uint32_t GetFrame(Painter& painter);
     const std::array<float, 4>& GetFrameCenter() const;
     void PlaceFromCenter(const float* point, const std::array<float, 4>& center, float* place) const;
@@ -360,6 +361,11 @@ private:
     std::unique_ptr<Appearance> _ownAppearance; ///< of the first level
     Appearance* _now;
     QRTGLRender* _parent = nullptr;
+    struct
+    {
+        std::uint64_t number = 0; // as CutStack tells
+        QRTSectionTree cuts;
+    } _cutsHere;
     std::uint64_t _thicknesses = 0; ///< of all lines in the view, a bit each
     bool _hasLines = false;         ///< the view, in depth; of reps with a mode of their own where its own shows none
     bool _hasMarks = false;         ///< the same

@@ -34,7 +34,8 @@ void QRTGLRender::SetClippingMode(int mode)
 
 void QRTGLRender::DrawClippingPlanes(float* record)
 {
-    _drawing->OpenCut(QRTSectionTree::Of(QRTVisClippingPlanes::Of(record)), GetToEye());
+    const QRTSectionTree tree = QRTSectionTree::Of(QRTVisClippingPlanes::Of(record));
+    _drawing->OpenCut(tree, GetToEye(), MoveIntoScene(tree));
 }
 
 /// The content comes once more, to close the solids that were cut.
@@ -51,7 +52,7 @@ void QRTGLRender::EndDrawClippingPlanes(float*)
 void QRTGLRender::DrawClippingSections(l_QRTVisClippingSectionsFilter* filter)
 {
     QRTDrawRender::DrawClippingSections(filter);
-    _drawing->OpenCut(filter->GetTree(), GetToEye());
+    _drawing->OpenCut(filter->GetTree(), GetToEye(), MoveIntoScene(filter->GetTree()));
 }
 
 void QRTGLRender::DrawClippingSectionsPass2(l_QRTVisClippingSectionsFilter*)

@@ -412,6 +412,8 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
         return drawn;
     }
     _drawing->GetPainter().MakeRoom(); // others may be listed that have no lines there
+    if (HasSections())
+        return CloseLeaves(leaves);
     const CutLeaves cuts = _drawing->FindCutLeaves(GetToEye());
     const CutLeaves allCuts(_drawing->GetCuts().GetPlanes(), GetToEye().GetMatrix());
     std::vector<std::uint32_t> numbers, ofAllCuts;
@@ -420,20 +422,10 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
         const QRTLeafRun solids = allCuts.Choose(leaves[taken], ofAllCuts);
         const std::uint32_t firstNumber = _drawing->CountSolids(solids.chosen.count);
         QRTLeafRun cut = cuts.Choose(solids, numbers);
-        std::erase_if(numbers, [&](std::uint32_t leaf) {
-            return AskCuts(*cut.block, leaf) != QRTSectionTree::Cut ||
-                   AskTouchedCuts(*cut.block, leaf) != QRTSectionTree::Cut;
-        });
+        std::erase_if(numbers, [&](std::uint32_t leaf) { return !IsCut(*cut.block, leaf); });
         cut.chosen.count = static_cast<std::uint32_t>(numbers.size());
         if (numbers.empty())
             continue;
-        if (HasSections()) {
-            const std::optional<Frame> frame = GetLeafFrame();
-            if (!frame)
-                return taken;
-            GetPieceDrawer().Draw(cut, static_cast<std::uint32_t>(_drawing->GetStream()), *this, *frame);
-            continue;
-        }
         _drawing->ExpectInCap(cut, GetToEye());
         const auto others = std::ranges::stable_partition(numbers, [&](std::uint32_t leaf) {
             const QRTLeafBlock::Content& content = cut.block->GetContent(leaf);
@@ -452,6 +444,47 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
     return leaves.size();
 }
 
+namespace {
+
+/// Those of the leaves that the run has, too.
+std::span<const std::uint32_t> FindCommon(const std::vector<std::uint32_t>& leaves, const QRTChosenLeaves& chosen,
+                                          std::vector<std::uint32_t>& common)
+{
+    if (!chosen.numbers)
+        return {std::ranges::lower_bound(leaves, chosen.first),
+                std::ranges::lower_bound(leaves, chosen.first + chosen.count)};
+    common.clear();
+    std::ranges::set_intersection(leaves, std::span(chosen.numbers, chosen.count), std::back_inserter(common));
+    return common;
+}
+
+QRTLeafRun Choose(const QRTLeafRun& run, std::span<const std::uint32_t> leaves)
+{
+    return {run.block, run.number, run.version, false, {leaves.data(), 0, static_cast<std::uint32_t>(leaves.size())}};
+}
+
+} // namespace
+
+/// The first time they tell their walls, and the second time they draw the faces that close them.
+std::size_t QRTGLRender::CloseLeaves(std::span<const QRTLeafRun> leaves)
+{
+    const std::optional<Frame> frame = GetLeafFrame();
+    const CutRest rest(_drawing->GetCuts().GetNodes(), GetToEye().GetMatrix());
+    std::vector<std::uint32_t> common;
+    for (std::size_t taken = 0; taken < leaves.size(); ++taken) {
+        const QRTLeafRun& run = leaves[taken];
+        if (rest.Ask(run.block->bounds) != QRTSectionTree::Cut)
+            continue;
+        const std::span<const std::uint32_t> cut = FindCommon(AskCuts(*run.block).cut, run.chosen, common);
+        if (cut.empty())
+            continue;
+        if (!frame)
+            return taken;
+        GetPieceDrawer().Draw(Choose(run, cut), static_cast<std::uint32_t>(_drawing->GetStream()), *this, *frame);
+    }
+    return leaves.size();
+}
+
 /// Cut: which of its leaves are drawn may change while it stays the same.
 QRTSectionTree::Answer QRTGLRender::AskCuts(const QRTWholeBag& bag) const
 {
@@ -459,37 +492,32 @@ QRTSectionTree::Answer QRTGLRender::AskCuts(const QRTWholeBag& bag) const
     return cuts.empty() ? QRTSectionTree::Kept : CutRest(cuts, GetToEye().GetMatrix()).Ask(bag.GetBounds());
 }
 
+const CutBlocks::Answers& QRTGLRender::AskCuts(const QRTLeafBlock& block)
+{
+    return _drawing->GetSections().GetBlocks().Ask(block, _drawing->GetCuts().GetNodes(), GetToEye().GetMatrix(),
+                                                   GetCutsHere());
+}
+
 /// A plane goes through it.
-bool QRTGLRender::IsCut(const QRTLeafBlock& block, std::uint32_t leaf) const
+bool QRTGLRender::IsCut(const QRTLeafBlock& block, std::uint32_t leaf)
 {
-    return AskCuts(block, leaf) == QRTSectionTree::Cut && AskTouchedCuts(block, leaf) == QRTSectionTree::Cut;
-}
-
-/// Where its sphere doesn't tell.
-QRTSectionTree::Answer QRTGLRender::AskCuts(const QRTLeafBlock& block, std::uint32_t leaf) const
-{
-    return QRTInternal::AskCuts(_drawing->GetCuts().GetNodes(), GetToEye().GetMatrix(), block, leaf);
-}
-
-QRTSectionTree::Answer QRTGLRender::AskTouchedCuts(const QRTLeafBlock& block, std::uint32_t leaf) const
-{
-    return QRTInternal::AskTouchedCuts(_drawing->GetCuts().GetNodes(), GetToEye().GetMatrix(), block, leaf);
+    return std::ranges::binary_search(AskCuts(block).cut, leaf);
 }
 
 /// Where the card didn't keep their faces, or had no room for them then.
 void QRTGLRender::TellSolidsAtCuts(std::span<const QRTLeafRun> leaves)
 {
     LeafLists& lists = _picture->GetContext()->GetLeafLists();
-    const CutLeaves cuts = _drawing->FindCutLeaves(GetToEye());
-    std::vector<std::uint32_t> numbers;
     if (HasSections()) {
+        const CutRest rest(_drawing->GetCuts().GetNodes(), GetToEye().GetMatrix());
         for (const QRTLeafRun& run : leaves) {
-            cuts.Choose(run, numbers);
-            std::erase_if(numbers, [&](std::uint32_t leaf) { return !IsCut(*run.block, leaf); });
-            lists.TellCut(*run.block, numbers);
+            const bool isCut = rest.Ask(run.block->bounds) == QRTSectionTree::Cut;
+            lists.TellCut(*run.block, isCut ? AskCuts(*run.block).cut : std::vector<std::uint32_t>());
         }
         return;
     }
+    const CutLeaves cuts = _drawing->FindCutLeaves(GetToEye());
+    std::vector<std::uint32_t> numbers;
     for (const QRTLeafRun& run : leaves)
         if (!lists.KnowsSolids(*run.block))
             if (const QRTLeafRun cut = cuts.Choose(run, numbers); !numbers.empty())
@@ -500,7 +528,7 @@ void QRTGLRender::TellSolidsAtCuts(std::span<const QRTLeafRun> leaves)
 std::size_t QRTGLRender::DrawRestOfCuts(std::span<const QRTLeafRun> leaves)
 {
     const CutRest rest(_drawing->GetCuts().GetNodes(), GetToEye().GetMatrix());
-    std::vector<std::uint32_t> left;
+    std::vector<std::uint32_t> common;
     std::size_t drawn = 0;
     for (std::size_t i = 0; i < leaves.size(); ++i) {
         const QRTSectionTree::Answer answer = rest.Ask(leaves[i].block->bounds);
@@ -510,38 +538,17 @@ std::size_t QRTGLRender::DrawRestOfCuts(std::span<const QRTLeafRun> leaves)
             drawn += DrawSeenLeaves(leaves.subspan(drawn, i - drawn));
         if (drawn < i)
             return drawn;
-        left.clear();
-        if (answer == QRTSectionTree::Cut)
-            LeaveOutGone(leaves[i], rest, left);
-        QRTLeafRun run = leaves[i];
-        run.isWhole = false;
-        run.chosen = {left.data(), 0, static_cast<std::uint32_t>(left.size())};
-        if (!left.empty() && DrawSeenLeaves({&run, 1}) == 0)
-            return drawn;
+        if (answer == QRTSectionTree::Cut) {
+            const CutBlocks::Answers& answers = AskCuts(*leaves[i].block);
+            const QRTLeafRun left =
+                Choose(leaves[i], FindCommon(_drawing->HasEdgesAtCuts() ? answers.withLines : answers.left,
+                                             leaves[i].chosen, common));
+            if (left.chosen.count > 0 && DrawSeenLeaves({&left, 1}) == 0)
+                return drawn;
+        }
         drawn = i + 1;
     }
     return drawn < leaves.size() ? drawn + DrawSeenLeaves(leaves.subspan(drawn)) : drawn;
-}
-
-void QRTGLRender::LeaveOutGone(const QRTLeafRun& run, const CutRest& rest, std::vector<std::uint32_t>& left) const
-{
-    const QRTLeafBlock& block = *run.block;
-    const std::vector<QRTFourSpheres>& fours = block.spheres.GetFours();
-    QRTSectionTree::Answer answers[4];
-    std::size_t asked = fours.size();
-    for (std::uint32_t i = 0; i < run.chosen.count; ++i) {
-        const std::uint32_t leaf = run.chosen[i];
-        if (std::exchange(asked, leaf / 4) != leaf / 4)
-            rest.Ask(fours[leaf / 4], answers);
-        if (block.IsAbsent(leaf))
-            continue;
-        QRTSectionTree::Answer answer = answers[leaf % 4];
-        if (answer == QRTSectionTree::Cut)
-            answer = AskCuts(block, leaf);
-        if (answer != QRTSectionTree::Removed && !(answer == QRTSectionTree::Cut && _drawing->HasEdgesAtCuts() &&
-                                                   AskTouchedCuts(block, leaf) == QRTSectionTree::Removed))
-            left.push_back(leaf);
-    }
 }
 
 std::size_t QRTGLRender::DrawSeenLeaves(std::span<const QRTLeafRun> leaves)

@@ -91,9 +91,9 @@ void QRTGLRender::DrawSurface(QRT3DBoundingGP& surface, std::uint32_t shape, std
         auto* const triangles = face ? static_cast<QRTViz3DFace*>(face->GetVizPrimitive(created)) : nullptr;
         const QRTVizVertexBuffer* const buffer = face ? face->GetVertexBuffer() : nullptr;
         if (triangles && buffer)
-            sections.Add(*triangles, *buffer, GetToEye());
+            sections.Add({triangles, buffer, nullptr}, GetToEye(), GetCutsHere());
         else if (!face)
-            sections.Add(surface, GetToEye());
+            sections.Add({nullptr, nullptr, &surface}, GetToEye(), GetCutsHere());
         return;
     }
     Painter& painter = _picture->GetContext()->GetPainter();
@@ -105,7 +105,7 @@ void QRTGLRender::DrawSurface(QRT3DBoundingGP& surface, std::uint32_t shape, std
 void QRTGLRender::Draw3DFace(QRT3DFaceGP& face)
 {
     if (!_drawing->IsSilent() && !CloseTogether(face))
-        DrawSurface(face, GetShape(face));
+        DrawSurface(face, HasSections() && _drawing->IsClosing() ? Shape::None : GetShape(face));
 }
 
 void QRTGLRender::Draw3DPlanarFace(QRT3DPlanarFaceGP& face)
@@ -120,7 +120,7 @@ void QRTGLRender::DrawQRTViz3DFace(QRTViz3DFace* face)
         if (_drawing->GetSections().AreTold())
             DrawCutFaces(points->HasTextures());
         else
-            _drawing->GetSections().Add(*face, *points, GetToEye());
+            _drawing->GetSections().Add({face, points, nullptr}, GetToEye(), GetCutsHere());
         return;
     }
     if (face && points)

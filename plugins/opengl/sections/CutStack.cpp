@@ -3,6 +3,7 @@
 #include "mathematics/QRTMathVector.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <limits>
 #include <numbers>
@@ -10,8 +11,9 @@
 
 namespace QRTInternal {
 
-void CutStack::Push(const QRTSectionTree& tree, const WayToEye& toEye)
+void CutStack::Push(const QRTSectionTree& tree, const WayToEye& toEye, const QRTSectionTree& inScene)
 {
+    _inScene.push_back(inScene);
     std::vector<CutNode>& cut = _cuts.emplace_back();
     for (const QRTSectionTree::Node& node : tree.nodes) {
         double distance = node.plane[3]; // of the centre, whose nearest point on the plane is exact
@@ -47,8 +49,10 @@ void CutStack::Recognise(View::Four& plane)
 
 void CutStack::Pop()
 {
-    if (!_cuts.empty())
+    if (!_cuts.empty()) {
         _cuts.pop_back();
+        _inScene.pop_back();
+    }
     if (_closing > _cuts.size())
         _closing = 0;
     Join();
@@ -64,9 +68,9 @@ void CutStack::Clear()
 {
     _known.clear();
     _cuts.clear();
+    _inScene.clear();
     _closing = 0;
-    _nodes.clear();
-    _planes.clear();
+    Join();
 }
 
 void CutStack::Join()
@@ -87,6 +91,16 @@ void CutStack::Join()
             _nodes.push_back(node);
         }
     }
+    _tree.nodes.clear();
+    for (const QRTSectionTree& cut : _inScene)
+        for (QRTSectionTree::Node node : cut.nodes) {
+            const View::Four& ways = _nodes[_tree.nodes.size()].ways;
+            node.above = static_cast<std::int32_t>(ways[0]);
+            node.below = static_cast<std::int32_t>(ways[1]);
+            _tree.nodes.push_back(node);
+        }
+    static std::atomic<std::uint64_t> last = 0;
+    _number = ++last;
     FindPlanes();
 }
 

@@ -27,12 +27,14 @@ public:
         PixelRectangle place = {}; ///< in the picture
     };
 
-    void Push(const QRTSectionTree& tree, const WayToEye& toEye);
+    void Push(const QRTSectionTree& tree, const WayToEye& toEye, const QRTSectionTree& inScene);
     void Pop();
     void Clear();
     void BeginClosing(); ///< the innermost one, until it ends. Those round it close their own faces
 
     const std::vector<CutNode>& GetNodes() const { return _nodes; }
+    const QRTSectionTree& GetTree() const { return _tree; }            ///< the same in the scene, whatever view of it
+    std::uint64_t GetNumber() const { return _number; }                ///< which no other tree has
     const std::vector<CutPlane>& GetPlanes() const { return _planes; } ///< each one once
     /// What may be seen of those of the innermost cut, by the faces of all planes. Through glass also those that turn away.
     std::vector<Cap> GetCaps(const View& view, std::span<const CutFaces> faces, bool isGlass) const;
@@ -48,8 +50,11 @@ private:
 
     std::vector<View::Four> _known; ///< planes of the view so far
     std::vector<std::vector<CutNode>> _cuts;
-    std::size_t _closing = 0; ///< its number, from 1
+    std::vector<QRTSectionTree> _inScene; ///< of each
+    std::size_t _closing = 0;             ///< its number, from 1
     std::vector<CutNode> _nodes;
+    QRTSectionTree _tree;
+    std::uint64_t _number = 0;
     std::vector<CutPlane> _planes;
 };
 

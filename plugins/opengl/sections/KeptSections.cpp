@@ -3,10 +3,6 @@
 #include "clipping/CutOrder.h"
 #include "mathematics/QRTMathPlane.h"
 #include "opengl/sections/CutFaces.h"
-#include "primitives3d/PrimitivePieces.h"
-#include "primitives3d/QRT3DFaceGP.h"
-#include "primitives3d/SolidWalls.h"
-#include "primitives3d/compact/QRTVizVertexBuffer.h"
 
 #include <algorithm>
 #include <bit>
@@ -16,12 +12,13 @@
 
 namespace QRTInternal {
 
-void KeptSections::Clear()
+void KeptSections::BeginView()
 {
     _faces.clear();
-    _solids.clear();
+    _toldCount = 0;
     _countBefore = 0;
     _number = 0;
+    _blocks.BeginView();
 }
 
 void KeptSections::BeginStream(int stream)
@@ -38,11 +35,10 @@ void KeptSections::ForgetStream()
 
 void KeptSections::BeginSolids(const std::vector<CutNode>& nodes, Kind kind)
 {
-    _solids.clear();
     _cuts = nodes;
     _areHighlighted = kind == Highlighted;
     _areSheets = kind == Sheets;
-    _count = 0;
+    _count = _toldCount = 0;
     _areTold = _isBegun = false;
 }
 
@@ -53,8 +49,12 @@ void KeptSections::BeginSolid(std::uint32_t key)
     _current = _count++;
     if (_areTold)
         return;
-    Solid& solid = _solids.emplace_back();
-    solid.key = key;
+    if (_toldCount == _solids.size())
+        _solids.emplace_back();
+    Solid& told = _solids[_toldCount++]; // which keeps its memory
+    told.key = key;
+    told.solid.walls.clear();
+    told.isDrawn = false;
 }
 
 /// What nobody tells of is one.
@@ -62,44 +62,36 @@ KeptSections::Solid& KeptSections::GetSolid()
 {
     if (!_isBegun)
         BeginSolid(0);
-    return _solids[std::min(_current, _solids.size() - 1)];
+    return _solids[std::min(_current, _toldCount - 1)];
 }
 
-void KeptSections::Add(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer, const WayToEye& toEye)
+void KeptSections::Add(const SolidCuts::Wall& wall, const WayToEye& toEye, const QRTSectionTree& cut)
 {
-    Solid& solid = GetSolid();
-    solid.toEye = toEye;
-    solid.walls.push_back({&face, &buffer, nullptr});
-}
-
-void KeptSections::Add(QRT3DBoundingGP& shape, const WayToEye& toEye)
-{
-    Solid& solid = GetSolid();
-    solid.toEye = toEye;
-    solid.walls.push_back({nullptr, nullptr, &shape});
-}
-
-void KeptSections::Add(std::span<const QRTLeafPiece> pieces, const WayToEye& toEye)
-{
-    for (const QRTLeafPiece& piece : pieces) {
-        if (!IsWall(piece))
-            continue;
-        auto& surface = *static_cast<QRT3DFaceGP*>(const_cast<void*>(piece.primitive));
-        int created;
-        auto* const face = static_cast<QRTViz3DFace*>(surface.GetVizPrimitive(created));
-        if (const QRTVizVertexBuffer* const buffer = surface.GetVertexBuffer(); face && buffer)
-            Add(*face, *buffer, toEye);
+    Solid& told = GetSolid();
+    if (told.solid.walls.empty()) {
+        told.toEye = toEye;
+        told.solid.cut = cut;
     }
+    told.solid.walls.push_back(wall);
 }
 
 void KeptSections::Find()
 {
+    constexpr std::uint32_t IgnoresNormals = CutOrder::IgnoresNormals, IsInwards = CutOrder::IsInwards;
     const std::size_t first = _faces.size();
-    for (Solid& solid : _solids) {
-        solid.firstFace = _faces.size();
-        if (!solid.walls.empty())
-            Cut(solid);
-        solid.endFace = _faces.size();
+    const std::span<Solid> all(_solids.data(), _toldCount);
+    _known.Begin();
+    for (Solid& told : all) {
+        told.solid.ignoresNormals = told.key & IgnoresNormals;
+        told.solid.isInwards = told.key & IsInwards;
+        told.found = told.solid.walls.empty() ? nullptr : &_known.Ask(told.solid);
+    }
+    _known.Find();
+    for (Solid& told : all) {
+        told.firstFace = _faces.size();
+        if (told.found)
+            AddFaces(told);
+        told.endFace = _faces.size();
     }
     FindLevels(first);
     _areTold = true;
@@ -109,100 +101,26 @@ void KeptSections::Find()
 
 std::span<KeptSections::Face> KeptSections::TakeFaces()
 {
-    if (_solids.empty())
+    if (_toldCount == 0)
         return {};
-    Solid& solid = GetSolid();
-    if (std::exchange(solid.isDrawn, true))
+    Solid& told = GetSolid();
+    if (std::exchange(told.isDrawn, true))
         return {};
-    return std::span(_faces).subspan(solid.firstFace, solid.endFace - solid.firstFace);
+    return std::span(_faces).subspan(told.firstFace, told.endFace - told.firstFace);
 }
 
-namespace {
-
-/// Of a plane in the eye's frame, in that of a solid.
-QRTSectionTree::Node MoveIntoSolid(const CutNode& node, const WayToEye& toEye)
+void KeptSections::AddFaces(const Solid& told)
 {
-    QRTSectionTree::Node moved{
-        {0, 0, 0, node.plane[3]}, static_cast<std::int32_t>(node.ways[0]), static_cast<std::int32_t>(node.ways[1])};
-    for (int i = 0; i < 3; ++i) {
-        const float* const column = toEye.fromCenter.columns[i];
-        for (int k = 0; k < 4; ++k)
-            moved.plane[k] += double{node.plane[i]} * column[k];
-    }
-    for (int k = 0; k < 3; ++k)
-        moved.plane[3] -= moved.plane[k] * toEye.center[k];
-    const double size = std::hypot(moved.plane[0], moved.plane[1], moved.plane[2]);
-    for (double& value : moved.plane)
-        value /= size > 0 ? size : 1;
-    return moved;
-}
-
-/// Round the points of some triangles.
-struct Bounds
-{
-    QRTMathPoint low{3e38, 3e38, 3e38}, high{-3e38, -3e38, -3e38};
-
-    void Add(const float* p)
-    {
-        const QRTMathPoint point(p[0], p[1], p[2]);
-        if (!std::isfinite(point.x + point.y + point.z))
-            return;
-        low = QRTMathPoint::GetMinimum(low, point);
-        high = QRTMathPoint::GetMaximum(high, point);
-    }
-    QRTMathPoint GetMiddle() const { return low + (high - low) / 2; }
-    double GetRadius() const { return (high - low).Length() / 2; }
-};
-
-} // namespace
-
-void KeptSections::Cut(Solid& solid)
-{
-    QRTSectionTree tree;
-    for (const CutNode& node : _cuts)
-        tree.nodes.push_back(MoveIntoSolid(node, solid.toEye));
-    Bounds bounds;
-    for (const auto& [face, buffer, shape] : solid.walls) {
-        if (shape) {
-            ForEachTriangle(*shape, [&](const float* a, const float* b, const float* c, int) {
-                for (const float* const point : {a, b, c})
-                    bounds.Add(point);
-                return false;
-            });
-            continue;
-        }
-        const float* const vertices = buffer->GetVertices();
-        const unsigned end = vertices ? FloatsOfVertex * buffer->GetNumberOfVertices() : 0;
-        ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
-            for (const unsigned corner : {i, j, k})
-                if (corner < end)
-                    bounds.Add(vertices + corner);
-            return false;
-        });
-    }
-    if (!(bounds.GetRadius() > 0) || bounds.low.x > bounds.high.x)
-        return;
-    _found.clear();
-    SolidTurn turn;
-    turn.ignoresNormals = (solid.key & CutOrder::IgnoresNormals) != 0;
-    turn.isInwards = (solid.key & CutOrder::IsInwards) != 0;
-    _finder.Find({bounds.GetMiddle(), bounds.GetRadius(), turn,
-                  [&](SolidCutter& cutter) {
-                      for (const auto& [face, buffer, shape] : solid.walls)
-                          shape ? cutter.Add(*shape) : cutter.Add(*face, *buffer);
-                  }},
-                 tree, _found);
-
-    const auto& [x, y, z] = solid.toEye.fromCenter.columns;
+    const auto& [x, y, z] = told.toEye.fromCenter.columns;
     const float determinant =
         x[0] * (y[1] * z[2] - y[2] * z[1]) - x[1] * (y[0] * z[2] - y[2] * z[0]) + x[2] * (y[0] * z[1] - y[1] * z[0]);
     constexpr std::uint32_t OfOrder = CutOrder::IgnoresNormals - 1;
-    const std::uint32_t girth = (solid.key & OfOrder) >> CutOrder::NumberBits << CutOrder::BitsLeftOut;
+    const std::uint32_t girth = (told.key & OfOrder) >> CutOrder::NumberBits << CutOrder::BitsLeftOut;
     const std::uint32_t rank = CutOrder::GetRank(SolidTurn{.girth = std::bit_cast<float>(girth)}, determinant);
     constexpr std::uint32_t OfHighlights = 1u << 31;
     const std::uint32_t number = _number++ + (_areHighlighted ? 0 : OfHighlights);
-    const bool isOpen = _areSheets || (solid.key & CutOrder::IsOpen);
-    for (SectionFace& found : _found) {
+    const bool isOpen = _areSheets || (told.key & CutOrder::IsOpen);
+    for (const SectionFace& found : told.found->all) {
         Face& face = _faces.emplace_back();
         face.rank = rank;
         face.stream = _stream;
@@ -210,12 +128,12 @@ void KeptSections::Cut(Solid& solid)
         face.plane = _cuts[static_cast<std::size_t>(found.node)].plane;
         if (!found.looksUp)
             face.plane = Turn(face.plane);
-        const std::array<float, 3> origin = solid.toEye(
+        const std::array<float, 3> origin = told.toEye(
             static_cast<float>(found.origin.x), static_cast<float>(found.origin.y), static_cast<float>(found.origin.z));
         face.low = QRTMathPointf(3e38f, 3e38f, 3e38f);
         face.high = QRTMathPointf(-3e38f, -3e38f, -3e38f);
         const auto move = [&](QRTMathPointf& point) {
-            const std::array<float, 3> way = solid.toEye.Turn(point.x, point.y, point.z);
+            const std::array<float, 3> way = told.toEye.Turn(point.x, point.y, point.z);
             point = QRTMathPointf(origin[0] + way[0], origin[1] + way[1], origin[2] + way[2]);
             const float off =
                 face.plane[0] * point.x + face.plane[1] * point.y + face.plane[2] * point.z + face.plane[3];
@@ -225,14 +143,15 @@ void KeptSections::Cut(Solid& solid)
             face.low = QRTMathPointf::GetMinimum(face.low, point - around);
             face.high = QRTMathPointf::GetMaximum(face.high, point + around);
         };
-        std::ranges::for_each(found.corners, move);
-        for (SectionFace::Side& side : found.border) {
+        face.corners = found.corners;
+        face.border = found.border;
+        std::ranges::for_each(face.corners, move);
+        for (SectionFace::Side& side : face.border) {
             move(side.from);
             move(side.to);
         }
-        if (!isOpen)
-            face.corners = std::move(found.corners);
-        face.border = std::move(found.border);
+        if (isOpen)
+            face.corners.clear();
     }
 }
 

@@ -1,14 +1,13 @@
 #pragma once
 
 #include "opengl/meshes/Shape.h"
-#include "shared/SectionFaces.h"
+#include "opengl/sections/CutBlocks.h"
+#include "opengl/sections/SolidCuts.h"
 
 #include <array>
 #include <cstdint>
 #include <span>
 #include <vector>
-
-class QRT3DFaceGP;
 
 namespace QRTInternal {
 
@@ -18,8 +17,10 @@ namespace QRTInternal {
 /// on its level, a step nearer than those that it covers. Of their borders it cuts off what it covers.
 ///
 /// It stands beside CapPainter, which counts solids on the card, and draws in its place while HasSections. Solids of all kinds are
-/// closed, with their colours, glass, borders and order. Each picture still cuts them anew, in one thread; borders don't know the clear
-/// parts of a sheet's picture, and replace the own edges of a solid that ends in the plane.
+/// closed, with their colours, glass, borders and order. Borders don't know the clear parts of a sheet's picture, and replace the own
+/// edges of a solid that ends in the plane.
+///
+/// It lives as long as its context, and keeps what it found for the next pictures: see SolidCuts and CutBlocks.
 class KeptSections
 {
 public:
@@ -48,7 +49,7 @@ public:
 
     void BeginStream(int stream); ///< and what came later, where it comes again
     void ForgetStream();          ///< it comes once more
-    void Clear();                 ///< before a view
+    void BeginView();
     /// Of a cut: all come twice. Highlighted ones cover themselves, sheets have a border alone.
     enum Kind { Solids, Highlighted, Sheets };
     void BeginSolids(const std::vector<CutNode>& nodes, Kind kind);
@@ -56,47 +57,41 @@ public:
     void Find(); ///< after the first time
 
     void BeginSolid(std::uint32_t key); ///< of CutOrder
-    // The first time
-    void Add(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer, const WayToEye& toEye);
-    void Add(QRT3DBoundingGP& shape, const WayToEye& toEye);
-    void Add(std::span<const QRTLeafPiece> pieces, const WayToEye& toEye);
+    /// The first time. The cut stands in the frame of the wall, as the nodes do in that of the eye.
+    void Add(const SolidCuts::Wall& wall, const WayToEye& toEye, const QRTSectionTree& cut);
     /// The second time: those of the current solid, once.
     std::span<Face> TakeFaces();
     std::vector<Face>& GetFaces() { return _faces; }
+    CutBlocks& GetBlocks() { return _blocks; }
     bool HasBorders() const;
     void ForgetBorders();
 
 private:
-    struct Wall
-    {
-        QRTViz3DFace* face;
-        const QRTVizVertexBuffer* buffer;
-        const QRT3DBoundingGP* shape; ///< null: it is a face
-    };
     struct Solid
     {
         std::uint32_t key = 0;
-        std::vector<Wall> walls;
+        SolidCuts::Solid solid;
         WayToEye toEye;
+        const SolidCuts::Faces* found = nullptr;
         std::size_t firstFace = 0, endFace = 0;
         bool isDrawn = false;
     };
 
-    void Cut(Solid& solid);
+    void AddFaces(const Solid& told);
     void FindLevels(std::size_t firstNew);
     Solid& GetSolid();
 
     std::vector<Face> _faces; // of the view
     std::vector<CutNode> _cuts;
-    std::vector<Solid> _solids; // of the cut
-    std::size_t _current = 0, _count = 0;
+    std::vector<Solid> _solids; // of the cut, and memory for more
+    std::size_t _toldCount = 0, _current = 0, _count = 0;
     std::uint32_t _number = 0; ///< of the next solid
     int _stream = 0;
     std::size_t _countBefore = 0; ///< this stream
     bool _areHighlighted = false, _areSheets = false;
     bool _areTold = false, _isBegun = false;
-    SectionFaceFinder _finder;
-    std::vector<SectionFace> _found;
+    SolidCuts _known;
+    CutBlocks _blocks;
 };
 
 } // namespace QRTInternal

@@ -119,7 +119,7 @@ void PassDrawing::BeginView(const WayToEye& sceneToEye, const float projection[1
     _framePlanes.clear();
     _cuts.Clear();
     _cutLevels.clear();
-    _sections.Clear();
+    _sections->BeginView();
     _caps.clear();
     _closedCuts.clear();
     _fences.clear();
@@ -196,7 +196,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
 {
     _painter.Flush();
     _stream = stream;
-    _sections.BeginStream(stream);
+    _sections->BeginStream(stream);
     _knowsFaces = false;
     const StreamState& rule = GetStreamState(stream);
     _isLit = rule.isLit;
@@ -424,7 +424,7 @@ void PassDrawing::DrawGlassAsOne(const std::function<void()>& drawGlass, bool ha
         _painter.ExpectGlass(true);
     for (const std::uint32_t side : {ProgramKind::Backs, ProgramKind::Fronts}) {
         _painter.ShowSide(side);
-        _sections.ForgetStream();
+        _sections->ForgetStream();
         drawGlass();
     }
     _painter.ShowSide(0);
@@ -643,12 +643,12 @@ void PassDrawing::SetFramePlanes(Planes planes)
     _viewChanged = true;
 }
 
-void PassDrawing::OpenCut(const QRTSectionTree& tree, const WayToEye& toEye)
+void PassDrawing::OpenCut(const QRTSectionTree& tree, const WayToEye& toEye, const QRTSectionTree& inScene)
 {
     _painter.Flush();
     _cutLevels.push_back({!_isSilent, _isSilent});
     if (!_isSilent)
-        _cuts.Push(tree, toEye);
+        _cuts.Push(tree, toEye, inScene);
     _isSilent |= HasSections() && IsClosing(); // it has closed its own before
     UpdateView();                              // what stays on the card is drawn without asking for the painter
 }
@@ -688,9 +688,9 @@ void PassDrawing::BeginClosing()
             return;
         _caps.emplace_back();
         const bool isHighlight = _stream == QRTHighlightedInDepth || _stream == QRTFurtiveInDepth;
-        _sections.BeginSolids(_cuts.GetNodes(), areSheets     ? KeptSections::Sheets
-                                                : isHighlight ? KeptSections::Highlighted
-                                                              : KeptSections::Solids);
+        _sections->BeginSolids(_cuts.GetNodes(), areSheets     ? KeptSections::Sheets
+                                                 : isHighlight ? KeptSections::Highlighted
+                                                               : KeptSections::Solids);
         UpdateView();
         return;
     }
@@ -743,7 +743,7 @@ constexpr std::uint32_t NumbersOfHighlights = CutOrder::Prime / 4;
 void PassDrawing::BeginSolid(std::uint32_t key, bool isHighlighted)
 {
     if (HasSections() && IsClosing())
-        _sections.BeginSolid(key);
+        _sections->BeginSolid(key);
     if (IsClosing())
         _cutOrder = CutOrder::AddNumber(
             key, CountSolids(1) - (isHighlighted && _stream == QRTTransparent ? NumbersOfHighlights : 0));
@@ -913,8 +913,8 @@ bool PassDrawing::GoOnClosing()
     if (_isSilent || _caps.empty())
         return false;
     if (HasSections()) {
-        if (!_sections.AreTold()) {
-            _sections.Find();
+        if (!_sections->AreTold()) {
+            _sections->Find();
             _hasCaps = true;
             return true;
         }

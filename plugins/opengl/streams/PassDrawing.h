@@ -11,6 +11,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -42,7 +43,9 @@ struct PassLight
 class PassDrawing
 {
 public:
-    PassDrawing(Painter& painter, QRTGLStateMachine& state) : _painter(painter), _state(state) {}
+    PassDrawing(Painter& painter, QRTGLStateMachine& state, std::shared_ptr<KeptSections> sections)
+        : _painter(painter), _state(state), _sections(std::move(sections))
+    {}
 
     /// `shown` is the part of the picture that is drawn into, `whole` what the projection covers.
     void BeginView(const WayToEye& sceneToEye, const float projection[16], const PixelRectangle& whole,
@@ -135,12 +138,12 @@ public:
 
     // What lies between is cut, also by the cuts round it. Its content comes a second time to close solids, for one plane after
     // the other. Cuts inside closed theirs before: now they only take their part of what is closed.
-    void OpenCut(const QRTSectionTree& tree, const WayToEye& toEye);
+    void OpenCut(const QRTSectionTree& tree, const WayToEye& toEye, const QRTSectionTree& inScene);
     void BeginClosing();
     bool GoOnClosing(); ///< true: the content has to come once more
     bool IsClosing() const { return !_isSilent && !_caps.empty(); }
     void DrawOpaqueAmongGlass(const std::function<void()>& draw); ///< while its backs come
-    KeptSections& GetSections() { return _sections; }
+    KeptSections& GetSections() { return *_sections; }
     bool HasCapLines() const { return GetCapLines() > Painter::CapLines::Later && _painter.ShowsCapLines(); }
     bool AreBordersBlack() const { return AreCapLinesBlack(); }
     CutLeaves FindCutLeaves(const WayToEye& toEye) const; ///< that have to be closed now; else all that are cut
@@ -227,7 +230,8 @@ private:
 
     Painter& _painter;
     QRTGLStateMachine& _state;
-    unsigned _planeChanges = 0; ///< of the state machine, when they were looked at last
+    const std::shared_ptr<KeptSections> _sections; ///< of the context
+    unsigned _planeChanges = 0;                    ///< of the state machine, when they were looked at last
     View _view;
     bool _viewChanged = false;
     WayToEye _sceneToEye;
@@ -236,7 +240,6 @@ private:
     Planes _framePlanes;
     CutStack _cuts;
     std::vector<CutLevel> _cutLevels;
-    KeptSections _sections;
     std::vector<CutStack::Cap> _caps;  ///< that are still to be drawn, the last one now. Empty: lines that have none
     std::vector<CutFaces> _faces;      ///< of all planes of the cuts, while one is being closed
     std::vector<View::Four> _closed;   ///< what the view tells of the last one

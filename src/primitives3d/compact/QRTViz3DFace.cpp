@@ -2,6 +2,7 @@
 
 #include "basics/QRTVizMetaClass.h"
 #include "foundation/QRTRender.h"
+#include "looks/ShadowChanges.h"
 #include "primitives3d/compact/FaceBoxes.h"
 #include "primitives3d/compact/FaceLists.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
@@ -130,6 +131,7 @@ QRTViz3DFace::Lists QRTViz3DFace::BuildBuffer(const Size& size, std::uint32_t fl
 
 void QRTViz3DFace::ForgetMeasures()
 {
+    ++vertexChanges;
     FaceBoxes::Forget(*this);
     SetTurnOfSolid({});
     SetArea({});

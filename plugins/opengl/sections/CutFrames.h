@@ -1,0 +1,16 @@
+#pragma once
+
+#include "clipping/QRTSectionTree.h"
+#include "opengl/shaders/View.h"
+
+namespace QRTInternal {
+
+/// The same cut in the frame of what this matrix places, …
+QRTSectionTree MoveInto(const QRTSectionTree& cut, const Affine& placed);
+/// … or in the one where it is placed.
+QRTSectionTree MoveOutOf(const QRTSectionTree& cut, const Affine& placed);
+
+/// Bit by bit, so that what is known of one holds for the other.
+bool AreSame(const QRTSectionTree& a, const QRTSectionTree& b);
+
+} // namespace QRTInternal
