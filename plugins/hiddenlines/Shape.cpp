@@ -1,7 +1,5 @@
 #include "Shape.h"
 
-#include "geometry/PointRounding.h"
-
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -10,6 +8,8 @@
 #include <utility>
 
 namespace HiddenLines {
+
+using QRTInternal::EdgeTable;
 
 constexpr double LeastHeight = 1e-6; // such triangles, by height over length, have no direction
 
@@ -265,15 +265,17 @@ Shape ShapeBuilder::Finish()
     for (const QRTMathVectorf& point : _shape.points)
         _shape.box.Add(point);
     SortTriangles();
-    FindSides();
-    if (JoinOpenSides())
-        FindSides();
-    while (SplitOpenSides()) {
+    EdgeTable table = GetEdges();
+    for (int side = 0; side < 3 && !(table.GetJoined().empty() && table.GetStops().empty()); ++side) {
+        Split(table.GetStops());
+        Join(table.GetJoined());
         SortTriangles();
-        FindSides();
+        table = GetEdges();
     }
-    if (TurnAlike())
-        FindSides();
+    if (TurnAlike(table))
+        table = GetEdges();
+    FindNormals();
+    AddSides(table);
     ForgetKinks();
     FindSags();
     MakeClusters();
@@ -300,13 +302,8 @@ void ShapeBuilder::FindBorders()
     }
 }
 
-void ShapeBuilder::FindSides()
+void ShapeBuilder::FindNormals()
 {
-    _shape.sides.clear();
-    _shape.normals.clear();
-    _sizes.clear();
-    _bends.clear();
-    const std::size_t pointCount = _shape.points.size();
     _sizes.reserve(_shape.triangles.size());
     _shape.normals.reserve(_shape.triangles.size());
     constexpr double Digits = 2.5e-7; // nor have those that aren't higher than their corners were rounded
@@ -324,42 +321,6 @@ void ShapeBuilder::FindSides()
     }
     if (_planeCount > 0)
         TurnPlanes();
-    _shape.isClosed = !_shape.triangles.empty();
-    _isOpen = _isMixed = false;
-
-    // Sides by the lower one of their points
-    std::vector<std::uint32_t> ends(pointCount + 1, 0);
-    const auto forEachUse = [&](auto use) {
-        for (std::uint32_t t = 0; t < _shape.triangles.size(); ++t)
-            for (int k = 0; k < 3; ++k) {
-                const std::uint32_t from = _shape.triangles[t][k], to = _shape.triangles[t][(k + 1) % 3];
-                use(std::min(from, to), Use{std::max(from, to), t, from > to});
-            }
-    };
-    forEachUse([&](std::uint32_t low, const Use&) { ++ends[low + 1]; });
-    for (std::size_t i = 0; i < pointCount; ++i)
-        ends[i + 1] += ends[i];
-    std::vector<Use> uses(ends.back());
-    std::vector<std::uint32_t> next(ends.begin(), ends.end() - 1);
-    forEachUse([&](std::uint32_t low, const Use& use) { uses[next[low]++] = use; });
-
-    std::ranges::stable_sort(_segments, {}, [&](const Segment& s) { // of those between two points the first one stays
-        return std::tuple(s.low, s.high, _shape.curves[s.curve].kind == Curve::Seam);
-    });
-    const auto last = std::ranges::unique(
-        _segments, [](const Segment& a, const Segment& b) { return a.low == b.low && a.high == b.high; });
-    _segments.erase(last.begin(), last.end());
-
-    _shape.sides.reserve(ends.back() / 2 + _segments.size());
-    auto segment = _segments.begin();
-    for (std::uint32_t low = 0; low < pointCount; ++low) {
-        const std::span<Use> here(uses.data() + ends[low], uses.data() + ends[low + 1]);
-        std::ranges::sort(here, {}, [](const Use& use) { return std::pair(use.high, std::uint32_t{use.triangle}); });
-        const auto first = segment;
-        while (segment != _segments.end() && segment->low == low)
-            ++segment;
-        AddSides(low, here, {first, segment});
-    }
 }
 
 /// Of a face in a plane all turn that have a direction, of the pieces of a triangle those that have none.
@@ -379,30 +340,21 @@ void ShapeBuilder::TurnPlanes()
 
 /// Some faces of a solid may run the other way than those beside them. They turn as most that hang together with them do.
 /// False: nothing has to, or there is no inside.
-bool ShapeBuilder::TurnAlike()
+bool ShapeBuilder::TurnAlike(const EdgeTable& table)
 {
-    if (_isOpen || !_isMixed)
+    const std::span<const EdgeTable::Edge> edges = table.GetEdges();
+    if (std::ranges::none_of(edges, &EdgeTable::Edge::isTwisted) ||
+        std::ranges::any_of(edges, &EdgeTable::Edge::IsBorder))
         return false;
     struct Neighbour
     {
         std::uint32_t triangle;
         bool runsAlike;
     };
-    std::vector<std::array<Neighbour, 3>> neighbours(_shape.triangles.size(),
-                                                     {{{None, true}, {None, true}, {None, true}}});
-    std::map<std::pair<std::uint32_t, std::uint32_t>, std::vector<std::pair<std::uint32_t, int>>> uses; // of each side
-    for (std::uint32_t t = 0; t < _shape.triangles.size(); ++t)
-        for (int k = 0; k < 3; ++k)
-            uses[std::minmax({_shape.triangles[t][k], _shape.triangles[t][(k + 1) % 3]})].emplace_back(t, k);
-    for (const auto& [side, both] : uses) {
-        if (both.size() != 2)
-            continue;
-        const auto [first, atFirst] = both[0];
-        const auto [second, atSecond] = both[1];
-        const bool runsAlike = _shape.triangles[first][atFirst] != _shape.triangles[second][atSecond];
-        neighbours[first][atFirst] = {second, runsAlike};
-        neighbours[second][atSecond] = {first, runsAlike};
-    }
+    std::vector<std::vector<Neighbour>> neighbours(_shape.triangles.size());
+    for (const auto& [ends, triangles, isTwisted] : edges)
+        for (const int i : {0, 1})
+            neighbours[triangles[i]].push_back({triangles[1 - i], !isTwisted});
     enum Turn : char { Unknown, Stays, Turns };
     std::vector<Turn> turns(_shape.triangles.size(), Unknown);
     for (std::uint32_t start = 0; start < turns.size(); ++start) {
@@ -412,7 +364,7 @@ bool ShapeBuilder::TurnAlike()
         turns[start] = Stays;
         for (std::size_t i = 0; i < together.size(); ++i)
             for (const Neighbour& next : neighbours[together[i]])
-                if (next.triangle != None && turns[next.triangle] == Unknown) {
+                if (turns[next.triangle] == Unknown) {
                     turns[next.triangle] = (turns[together[i]] == Stays) == next.runsAlike ? Stays : Turns;
                     together.push_back(next.triangle);
                 }
@@ -425,11 +377,6 @@ bool ShapeBuilder::TurnAlike()
     return true;
 }
 
-float ShapeBuilder::GetRounding() const
-{
-    return QRTInternal::RoundingOfPoints * GetFarthest();
-}
-
 float ShapeBuilder::GetFarthest() const
 {
     float farthest = 0;
@@ -438,50 +385,54 @@ float ShapeBuilder::GetFarthest() const
     return farthest;
 }
 
-/// Faces whose borders were rounded apart meet again: points of open sides that lie next to each other become one. False:
-/// there are none.
-bool ShapeBuilder::JoinOpenSides()
+/// Faces meet along a straight border also where one of them has more points on it: the triangles of the other one are split
+/// there. Their other sides have their turn later.
+void ShapeBuilder::Split(std::span<const EdgeTable::Stop> stops)
 {
-    const float tolerance = GetRounding(), cell = 64 * tolerance;
-    using Cell = std::array<std::int32_t, 3>;
-    std::multimap<Cell, std::uint32_t> known;
-    std::vector<std::uint32_t> numbers(_shape.points.size(), None); // what becomes of each
-    const auto getCell = [&](const QRTMathVectorf& point, int corner) {
-        Cell place;
-        for (int i = 0; i < 3; ++i)
-            place[i] = static_cast<std::int32_t>(std::floor((point[i] + (corner < 0        ? 0
-                                                                         : corner >> i & 1 ? tolerance
-                                                                                           : -tolerance)) /
-                                                            cell));
-        return place;
+    using Side = std::array<std::uint32_t, 2>;
+    struct Piece
+    {
+        Shape::Triangle triangle;
+        bool isGlass;
+        Shape::Facet facet;
     };
-    const auto find = [&](std::uint32_t number) {
-        const QRTMathVectorf& point = _shape.points[number];
-        Cell former{};
-        for (int corner = 0; corner < 8; ++corner) {
-            const Cell place = getCell(point, corner);
-            if (corner > 0 && place == former)
-                continue;
-            former = place;
-            for (auto [entry, last] = known.equal_range(place); entry != last; ++entry)
-                if ((_shape.points[entry->second] - point).SquaredLength() <= tolerance * tolerance)
-                    return entry->second;
-        }
-        known.emplace(getCell(point, -1), number);
-        return number;
-    };
-    bool isAnyJoined = false;
-    for (const Shape::Side& side : _shape.sides)
-        if (side.triangles[1] == None)
-            for (const std::uint32_t number : {side.from, side.to})
-                if (numbers[number] == None)
-                    isAnyJoined |= (numbers[number] = find(number)) != number;
-    if (!isAnyJoined)
-        return false;
-    const auto replace = [&](std::uint32_t& number) {
-        if (numbers[number] != None)
-            number = numbers[number];
-    };
+    std::vector<Piece> pieces;
+    std::map<Side, std::vector<std::uint32_t>> ways; // along the sides that are split
+    std::uint32_t last = None;
+    for (auto stop = stops.begin(); stop != stops.end();) {
+        const auto [number, side, point] = *stop;
+        std::vector<std::uint32_t> way{side[0]};
+        for (; stop != stops.end() && stop->triangle == number && stop->side == side; ++stop)
+            way.push_back(stop->point);
+        way.push_back(side[1]);
+        if (std::exchange(last, number) == number)
+            continue;
+        const std::uint32_t apex = Shape::GetApex(_shape.triangles[number], side[0], side[1]);
+        _shape.triangles[number] = {way[0], way[1], apex};
+        for (std::size_t i = 2; i < way.size(); ++i)
+            pieces.push_back({{way[i - 1], way[i], apex}, number >= _shape.firstGlass, _shape.facets[number]});
+        ways[side] = std::move(way);
+    }
+    for (const auto& [triangle, isGlass, facet] : pieces)
+        AddTriangle(triangle, isGlass, facet);
+    for (const Segment& segment : std::exchange(_segments, {})) {
+        const std::uint32_t from = segment.GetFrom(), to = segment.GetTo();
+        const auto ahead = ways.find({from, to}), back = ways.find({to, from});
+        if (ahead == ways.end() && back == ways.end())
+            _segments.push_back(segment);
+        for (std::size_t i = 1; ahead != ways.end() && i < ahead->second.size(); ++i)
+            AddSegment(ahead->second[i - 1], ahead->second[i], segment.curve);
+        for (std::size_t i = 1; ahead == ways.end() && back != ways.end() && i < back->second.size(); ++i)
+            AddSegment(back->second[i], back->second[i - 1], segment.curve);
+    }
+}
+
+/// Faces whose borders were rounded apart meet again: points that lie next to each other become one.
+void ShapeBuilder::Join(std::span<const std::uint32_t> joined)
+{
+    if (joined.empty())
+        return;
+    const auto replace = [&](std::uint32_t& number) { number = joined[number]; };
     for (Shape::Triangle& triangle : _shape.triangles)
         std::ranges::for_each(triangle, replace);
     for (std::array<std::uint32_t, 2>& kink : _kinks)
@@ -492,161 +443,45 @@ bool ShapeBuilder::JoinOpenSides()
         return IsGone(_shape.triangles[static_cast<std::size_t>(&facet - _shape.facets.data())]);
     });
     std::erase_if(_shape.triangles, IsGone);
-    const std::vector<Segment> segments = std::exchange(_segments, {});
-    for (Segment segment : segments) {
-        replace(segment.low);
-        replace(segment.high);
-        if (segment.isTurned)
-            std::swap(segment.low, segment.high);
-        AddSegment(segment.low, segment.high, segment.curve);
-    }
-    return true;
+    for (const Segment& segment : std::exchange(_segments, {}))
+        AddSegment(joined[segment.GetFrom()], joined[segment.GetTo()], segment.curve);
 }
 
-/// Faces meet along a straight border also where one of them has more points on it: the triangles of the other one are split
-/// there. False: there are none.
-bool ShapeBuilder::SplitOpenSides()
+/// The segments take the places of the sides on which they lie.
+void ShapeBuilder::AddSides(const EdgeTable& table)
 {
-    struct OpenSide
-    {
-        std::uint32_t from, to, triangle; // as the triangle runs
-    };
-    std::vector<OpenSide> open;
-    for (const Shape::Side& side : _shape.sides) {
-        if (side.triangles[0] == None || side.triangles[1] != None)
-            continue;
-        const auto [a, b, c] = _shape.triangles[side.triangles[0]];
-        const bool runsAlong = std::pair(side.from, side.to) == std::pair(a, b) ||
-                               std::pair(side.from, side.to) == std::pair(b, c) ||
-                               std::pair(side.from, side.to) == std::pair(c, a);
-        open.push_back({runsAlong ? side.from : side.to, runsAlong ? side.to : side.from, side.triangles[0]});
-    }
-    std::ranges::sort(open, {}, [](const OpenSide& side) { return std::pair(side.from, side.to); });
+    const auto getEnds = [](const Segment& segment) { return std::array{segment.low, segment.high}; };
+    std::ranges::stable_sort(_segments, {},
+                             [&](const Segment& segment) { // of those between two points the first one stays
+                                 return std::pair(getEnds(segment), _shape.curves[segment.curve].kind == Curve::Seam);
+                             });
+    const auto last = std::ranges::unique(_segments, {}, getEnds);
+    _segments.erase(last.begin(), last.end());
 
-    const double tolerance = GetRounding();
-    std::vector<std::uint32_t> way; // from the end of a side back to its beginning, over sides of others
-    const auto findWay = [&](const OpenSide& side) {
-        const QRTMathVector origin(_shape.points[side.from]);
-        const QRTMathVector along = QRTMathVector(_shape.points[side.to]) - origin;
-        const double length = along.Length();
-        double left = length;
-        way.assign(1, side.to);
-        while (way.back() != side.from) {
-            const auto others = std::ranges::equal_range(open, way.back(), {}, &OpenSide::from);
-            const auto next = std::ranges::find_if(others, [&](const OpenSide& other) {
-                const QRTMathVector arm = QRTMathVector(_shape.points[other.to]) - origin;
-                const double place = arm * along / length;
-                return place < left && (place > 0 || other.to == side.from) &&
-                       (arm ^ along).Length() <= tolerance * length;
-            });
-            if (next == others.end())
-                return false;
-            left = (QRTMathVector(_shape.points[next->to]) - origin) * along / length;
-            way.push_back(next->to);
-        }
-        return way.size() > 2;
-    };
-
-    std::vector<bool> isSplit(_shape.triangles.size()); // its other sides have their turn later
-    struct Piece
-    {
-        Shape::Triangle triangle;
-        bool isGlass;
-        Shape::Facet facet;
-    };
-    std::vector<Piece> pieces;
-    const std::size_t segmentCount = _segments.size();
-    bool isAnySplit = false;
-    for (const OpenSide& side : open) {
-        if (isSplit[side.triangle] || !findWay(side))
-            continue;
-        isAnySplit = isSplit[side.triangle] = true;
-        const auto [a, b, c] = _shape.triangles[side.triangle];
-        const std::uint32_t apex = a ^ b ^ c ^ side.from ^ side.to;
-        _shape.triangles[side.triangle] = {way[1], way[0], apex};
-        for (std::size_t i = 2; i < way.size(); ++i)
-            pieces.push_back(
-                {{way[i], way[i - 1], apex}, side.triangle >= _shape.firstGlass, _shape.facets[side.triangle]});
-
-        const auto sorted = std::span(_segments).first(segmentCount);
-        const auto getEnds = [](const Segment& segment) { return std::pair(segment.low, segment.high); };
-        const std::pair<std::uint32_t, std::uint32_t> ends = std::minmax({side.from, side.to});
-        const auto segment = std::ranges::lower_bound(sorted, ends, {}, getEnds);
-        if (segment == sorted.end() || getEnds(*segment) != ends)
-            continue;
-        const std::uint32_t curve = std::exchange(segment->curve, None); // the pieces take its place
-        if ((segment->isTurned ? segment->high : segment->low) == side.from)
-            std::ranges::reverse(way);
-        for (std::size_t i = 1; i < way.size(); ++i)
-            AddSegment(way[i - 1], way[i], curve);
-    }
-    std::erase_if(_segments, [](const Segment& segment) { return segment.curve == None; });
-    for (const auto& [triangle, isGlass, facet] : pieces)
-        AddTriangle(triangle, isGlass, facet);
-    return isAnySplit;
-}
-
-/// All sides and segments that begin at this point. Segments and uses are sorted by their other end.
-void ShapeBuilder::AddSides(std::uint32_t low, std::span<const Use> uses, std::span<const Segment> segments)
-{
-    auto segment = segments.begin();
+    _shape.isClosed = table.IsClosed();
+    const std::span<const EdgeTable::Edge> edges = table.GetEdges();
+    _shape.sides.reserve(edges.size() + _segments.size());
+    auto segment = _segments.begin();
     const auto addSegment = [&](const std::array<std::uint32_t, 2>& triangles) {
-        Shape::Side side{low, segment->high, triangles, segment->curve};
-        if (segment->isTurned)
-            std::swap(side.from, side.to);
-        _shape.sides.push_back(side);
+        _shape.sides.push_back({segment->GetFrom(), segment->GetTo(), triangles, segment->curve});
         ++segment;
     };
-    for (std::size_t i = 0; i < uses.size();) {
-        const std::size_t first = i;
-        const std::uint32_t high = uses[i].high;
-        int balance = 0;
-        for (; i < uses.size() && uses[i].high == high; ++i)
-            balance += uses[i].isTurned ? 1 : -1;
-        _shape.isClosed = _shape.isClosed && balance == 0;
-        _isOpen |= i - first == 1;
-        _isMixed |= i - first == 2 && balance != 0;
-        const std::array triangles{std::uint32_t{uses[first].triangle},
-                                   i - first == 2 ? std::uint32_t{uses[first + 1].triangle} : None};
-
-        while (segment != segments.end() && segment->high < high)
+    for (auto edge = edges.begin(); edge != edges.end(); ++edge) {
+        const auto& [ends, triangles, isTwisted] = *edge;
+        while (segment != _segments.end() && getEnds(*segment) < ends)
             addSegment({None, None});
-        if (segment != segments.end() && segment->high == high)
-            addSegment(triangles);
-        else if (i - first == 1)
-            _shape.sides.push_back({low, high, triangles, Curve::FreeSides});
-        else if (i - first == 2)
-            AddFold({low, high, triangles, Curve::Silhouette, uses[first].isTurned == uses[first + 1].isTurned});
+        if (segment != _segments.end() && getEnds(*segment) == ends) {
+            const bool areSeveral = edge + 1 != edges.end() && edge[1].ends == ends;
+            addSegment({triangles[0], areSeveral ? None : triangles[1]});
+            while (edge + 1 != edges.end() && edge[1].ends == ends)
+                ++edge;
+        } else if (edge->IsBorder())
+            _shape.sides.push_back({ends[0], ends[1], triangles, Curve::FreeSides});
         else
-            AddPairs(low, uses.subspan(first, i - first));
+            AddFold({ends[0], ends[1], triangles, Curve::Silhouette, isTwisted});
     }
-    while (segment != segments.end())
+    while (segment != _segments.end())
         addSegment({None, None});
-}
-
-/// More than two triangles meet in a side, where solids touch in an edge. Two belong together when the solid lies between
-/// them: it begins at one that runs backwards, and ends at the next one round the side.
-void ShapeBuilder::AddPairs(std::uint32_t low, std::span<const Use> uses)
-{
-    const QRTMathVector origin(_shape.points[low]);
-    const QRTMathVector along = QRTMathVector(_shape.points[uses[0].high]) - origin;
-    const auto getArm = [&](const Use& use) {
-        const auto [a, b, c] = _shape.triangles[use.triangle];
-        return QRTMathVector(_shape.points[a ^ b ^ c ^ low ^ use.high]) - origin;
-    };
-    const QRTMathVector y = along ^ getArm(uses[0]), x = y ^ along;
-    std::vector<std::pair<double, Use>> round;
-    for (const Use& use : uses) {
-        const QRTMathVector arm = getArm(use);
-        round.emplace_back(std::atan2(arm * y * along.Length(), arm * x), use);
-    }
-    std::ranges::stable_sort(round, {}, [](const auto& entry) { return entry.first; });
-    for (std::size_t i = 0; i < round.size(); ++i) {
-        const Use &first = round[i].second, &next = round[(i + 1) % round.size()].second;
-        if (first.isTurned && !next.isTurned)
-            AddFold(
-                {low, first.high, {std::uint32_t{first.triangle}, std::uint32_t{next.triangle}}, Curve::Silhouette});
-    }
 }
 
 /// A side in which the surface turns. Seen level, the silhouette of a surface that is almost flat runs between triangles that
@@ -676,8 +511,7 @@ bool ShapeBuilder::IsMitre(const Shape::Side& side) const
     const double length = way.Length();
     std::array<QRTMathVector2D, 2> arms; // along the side, from its nearer end, and away from it
     for (const int i : {0, 1}) {
-        const auto [a, b, c] = _shape.triangles[side.triangles[i]];
-        const QRTMathVector toCorner = QRTMathVector(_shape.points[a ^ b ^ c ^ side.from ^ side.to]) - from;
+        const QRTMathVector toCorner = QRTMathVector(_shape.points[_shape.GetApex(side.triangles[i], side)]) - from;
         const double place = toCorner * way / length;
         arms[i] = {place - std::clamp(place, 0., length), (toCorner ^ way).Length() / length};
     }
@@ -736,9 +570,7 @@ void ShapeBuilder::FindSags()
         const float length = getLength(bend.side), ofOther = _sizes[other] / length;
         const float width =
             std::min(_sizes[triangle] / length, (isCircle ? MostInCircle : MostBesideRounding) * ofOther);
-        const auto [a, b, c] = _shape.triangles[other];
-        const std::uint32_t from = bend.side.from;
-        const QRTMathVectorf toOther = _shape.points[a ^ b ^ c ^ from ^ bend.side.to] - _shape.points[from];
+        const QRTMathVectorf toOther = _shape.points[_shape.GetApex(other, bend.side)] - _shape.points[bend.side.from];
         float& sag = _shape.normals[triangle] * toOther < 0 ? sags[triangle].above : sags[triangle].below;
         sag = std::max(sag, width * width / (width + std::min(width, ofOther)) * bend.turn / 4);
     });

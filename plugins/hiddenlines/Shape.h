@@ -4,6 +4,7 @@
 
 #include "looks/QRTGraphicAttributeSet.h"
 #include "looks/QRTRenderTypes.h"
+#include "outlines/EdgeTable.h"
 #include "outlines/PointNumbers.h"
 
 #include <algorithm>
@@ -14,7 +15,7 @@
 
 namespace HiddenLines {
 
-constexpr std::uint32_t None = 0x7FFFFFFF;
+constexpr std::uint32_t None = QRTInternal::EdgeTable::None;
 
 /// Lines that are shown alike and chained with each other. The first two stand in each shape.
 struct Curve
@@ -103,6 +104,15 @@ struct Shape
         return std::ranges::any_of(triangles,
                                    [this](std::uint32_t t) { return sags[t].above > 0 && sags[t].below > 0; });
     }
+    std::uint32_t GetApex(std::uint32_t triangle, const Side& side) const ///< the corner beside it
+    {
+        return GetApex(triangles[triangle], side.from, side.to);
+    }
+    static std::uint32_t GetApex(const Triangle& triangle, std::uint32_t from, std::uint32_t to)
+    {
+        return *std::ranges::find_if(triangle.begin(), triangle.end() - 1,
+                                     [=](std::uint32_t corner) { return corner != from && corner != to; });
+    }
     bool Touch(std::uint32_t triangle, std::uint32_t other) const ///< they share a point
     {
         return std::ranges::find_first_of(triangles[triangle], triangles[other]) != triangles[triangle].end();
@@ -157,10 +167,9 @@ private:
     {
         std::uint32_t low, high, curve;
         bool isTurned;
-    };
-    struct Use // of a side by a triangle
-    {
-        std::uint32_t high, triangle : 31, isTurned : 1;
+
+        std::uint32_t GetFrom() const { return isTurned ? high : low; }
+        std::uint32_t GetTo() const { return isTurned ? low : high; }
     };
     struct Bend // of the surface, in a side
     {
@@ -173,16 +182,15 @@ private:
     QRTMathVector GetCross(const Shape::Triangle& triangle) const; ///< along the normal, twice as long as it is large
     void SortTriangles();
     void SortTriangles(std::size_t begin, std::size_t end);
-    void FindSides();
+    QRTInternal::EdgeTable GetEdges() const { return {_numbers.GetAll(), _shape.triangles}; }
+    void Split(std::span<const QRTInternal::EdgeTable::Stop> stops);
+    void Join(std::span<const std::uint32_t> joined);
+    bool TurnAlike(const QRTInternal::EdgeTable& table);
+    void FindNormals();
     void TurnPlanes();
     float GetFarthest() const; ///< coordinate
-    float GetRounding() const;
-    bool TurnAlike();
-    bool JoinOpenSides();
-    bool SplitOpenSides();
+    void AddSides(const QRTInternal::EdgeTable& table);
     void MakeClusters();
-    void AddSides(std::uint32_t low, std::span<const Use> uses, std::span<const Segment> segments);
-    void AddPairs(std::uint32_t low, std::span<const Use> uses);
     void AddFold(const Shape::Side& side);
     void FindSags();
     bool IsMitre(const Shape::Side& side) const;
@@ -200,8 +208,6 @@ private:
     std::uint32_t _ofSharpSides = Curve::Silhouette;
     bool _isGlass = false, _isSkin = false;
     std::uint32_t _plane = 0, _planeCount = 0, _pieceCount = 0; // the one that was begun
-    bool _isOpen = false,
-         _isMixed = false; // somewhere one triangle stands alone, or two run along their side the same way
 };
 
 } // namespace HiddenLines

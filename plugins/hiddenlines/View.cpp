@@ -56,8 +56,7 @@ int View::GetInnerSide(const Shape::Side& side, const Projection& projection) co
     for (const std::uint32_t triangle : side.triangles) {
         if (HidesBacks() && !GetFacing(triangle).isFront)
             continue;
-        const auto [a, b, c] = GetShape().triangles[triangle];
-        const QRTMathVector corner = GetPoint(a ^ b ^ c ^ side.from ^ side.to);
+        const QRTMathVector corner = GetPoint(GetShape().GetApex(triangle, side));
         const double depth = projection.isPerspective ? std::max(-corner.z, projection.nearDepth) : 1;
         const double height = left * projection.GetRay(corner) / depth;
         if (std::abs(height) > std::abs(reach))

@@ -189,7 +189,10 @@ void QRTOutlineCullingRender::AddInstance(QRTRep* rep)
 void QRTOutlineCullingRender::DrawSharpEdges()
 {
     std::vector<float> edges;
-    _builder.ForEachSharpEdge([&](const float* ends) { edges.insert(edges.end(), ends, ends + 6); });
+    _builder.ForEachSharpEdge([&](const std::array<QRTMathPointf, 2>& ends) {
+        for (const QRTMathPointf& end : ends)
+            edges.insert(edges.end(), end.Data(), end.Data() + 3);
+    });
     const OwnPrimitive<QRT3DLineGP> line(
         new QRT3DLineGP(edges.data(), static_cast<int>(edges.size() / 3), 1, QRT3DLineGP::Segments));
     if (!edges.empty())

@@ -1,5 +1,6 @@
 #include "outlines/OutlineVertices.h"
 
+#include "outlines/EdgeTable.h"
 #include "outlines/PointNumbers.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 

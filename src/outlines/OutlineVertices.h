@@ -12,15 +12,6 @@ class QRTVizVertexBuffer;
 
 namespace QRTInternal {
 
-/// Whether a triangle with two sides that leave this corner is so thin that only rounding gives it a normal.
-inline bool IsSliver(const QRTMathPointf& corner, const QRTMathVectorf& first, const QRTMathVectorf& second)
-{
-    constexpr float Rounding = 5e-7f; // of coordinates
-    const QRTMathVectorf normal = first ^ second, third = second - first, place = corner - QRTMathPointf();
-    const float longest = std::max({first * first, second * second, third * third});
-    return !(normal * normal > Rounding * Rounding * longest * (longest + place * place));
-}
-
 /// Tells for one eye which vertices of a body may lie on its outline: those with a triangle that is seen and one that isn't,
 /// and those of free borders. They are few, so who looks once needs only the edges between them.
 ///

@@ -1,8 +1,6 @@
 #include "outlines/QRTOutlineBuilder.h"
 
-#include "basics/QRTVisMultipleSort.h"
 #include "geometry/CreateBoundingSphere.h"
-#include "geometry/PointRounding.h"
 #include "mathematics/QRTTolerance.h"
 #include "outlines/KnownOutlines.h"
 #include "outlines/OutlineVertices.h"
@@ -13,9 +11,7 @@
 
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <cmath>
-#include <map>
 #include <numeric>
 #include <string_view>
 #include <tuple>
@@ -34,9 +30,9 @@ static bool AreParallel(const QRTMathVectorf& a, const QRTMathVectorf& b)
     return double{across * across} <= angle * angle * double{a * a} * double{b * b} && a * b >= 0;
 }
 
-static bool AreSame(const QRTMathPointf& a, const QRTMathPointf& b, float tolerance)
+static bool IsSmaller(const QRTMathPointf& a, const QRTMathPointf& b)
 {
-    return std::abs(a.x - b.x) <= tolerance && std::abs(a.y - b.y) <= tolerance && std::abs(a.z - b.z) <= tolerance;
+    return std::tie(a.x, a.y, a.z) < std::tie(b.x, b.y, b.z);
 }
 
 float QRTOutlineBuilder::GetTolerance() const
@@ -95,72 +91,35 @@ public:
             builder._owners.push_back(owner);
     }
 
-    void AddTriangle(const int* corners, const std::array<bool, 3>& mayShow = {true, true, true}) ///< its edges
+    void AddTriangle(const int* corners) { Add(corners[0], corners, false, true); }
+    void AddTriangle(const int* corners, const std::array<bool, 3>& mayShow) ///< its sides
     {
-        const int number = Add(corners[0], corners[0], corners[1], corners[2], false, true);
-        if (!HasEdges(corners[0], corners[1], corners[2]))
-            return;
-        for (int i = 0; i < 3; ++i)
-            if (mayShow[i])
-                AddEdge(corners[i], corners[(i + 1) % 3], number);
+        AddTriangle(corners);
+        _builder._sides.push_back(static_cast<std::uint8_t>(mayShow[0] | mayShow[1] << 1 | mayShow[2] << 2));
     }
     void AddStrip(const int* corners, int length)
     {
-        int number = NoTriangle;
-        for (int k = 0; k + 2 < length; ++k) {
-            const int before = number;
-            number = AddNext(corners[k], corners[k + 1], corners[k + 2], k % 2 != 0, k == 0);
-            AddEdge(corners[k], corners[k + 1], number, before);
-            AddEdge(corners[k], corners[k + 2], number);
-        }
-        if (length > 2)
-            AddEdge(corners[length - 2], corners[length - 1], number);
+        for (int k = 0; k + 2 < length; ++k)
+            Add(corners[k], corners + k, k % 2 != 0, k == 0);
     }
     void AddFan(const int* corners, int length)
     {
-        int number = NoTriangle;
-        for (int k = 0; k + 2 < length; ++k) {
-            const int before = number;
-            number = AddNext(corners[0], corners[k + 1], corners[k + 2], false, k == 0);
-            AddEdge(corners[0], corners[k + 1], number, before);
-            AddEdge(corners[k + 1], corners[k + 2], number);
-        }
-        if (length > 2)
-            AddEdge(corners[0], corners[length - 1], number);
+        for (int k = 0; k + 2 < length; ++k)
+            Add(corners[0], std::array{corners[0], corners[k + 1], corners[k + 2]}.data(), false, k == 0);
     }
 
 private:
     QRTMathPointf GetPoint(int index) const { return QRTMathPointf(_vertices + index); }
-    /// Damaged ones have none, nor those without area: their neighbours meet.
-    bool HasEdges(int first, int second, int third) const
-    {
-        if (!HasPlace(_vertices + first) || !HasPlace(_vertices + second) || !HasPlace(_vertices + third))
-            return false;
-        const QRTMathPointf a = GetPoint(first), b = GetPoint(second), c = GetPoint(third);
-        const float tolerance = _builder.GetTolerance();
-        if (AreSame(a, b, tolerance) || AreSame(b, c, tolerance) || AreSame(c, a, tolerance))
-            return false;
-        const bool isSliver = IsSliver(a, b - a, c - a);
-        if (isSliver && !_builder._isBuilt)
-            _builder.AddSliver({a, b, c});
-        return !isSliver;
-    }
 
-    /// Of a strip or fan. Those at the pole of a ball have no area: their neighbours meet too.
-    int AddNext(int a, int b, int c, bool isTurned, bool isFirst)
-    {
-        const int number = Add(a, a, b, c, isTurned, isFirst);
-        return HasEdges(a, b, c) ? number : NoTriangle;
-    }
-
-    /// Its number. Triangles in one plane are seen alike: the first one decides.
-    int Add(int seenAt, int a, int b, int c, bool isTurned, bool isFirst)
+    /// Triangles in one plane are seen alike: the first one decides.
+    void Add(int seenAt, const int* corners, bool isTurned, bool isFirst)
     {
         const std::size_t number = _builder._nextTriangle++;
         if (!_builder._isBuilt)
             _builder._triangles.push_back({false, false, static_cast<std::uint32_t>(_builder._owners.size() - 1)});
         else if (number >= _builder._triangles.size())
-            return NoTriangle;
+            return;
+        const int a = corners[0], b = corners[1], c = corners[2];
         Triangle& triangle = _builder._triangles[number];
         QRTMathVectorf normal = TriangleNormalDirection(GetPoint(a), GetPoint(b), GetPoint(c));
         if (_normals)
@@ -176,10 +135,10 @@ private:
             if (triangle.liesInPlane)
                 normal = GetAlike(_builder._planes.back().normal, normal);
             _builder._planes.push_back({normal, first + ((GetPoint(b) - first) + (GetPoint(c) - first)) * (1 / 3.f)});
+            _builder._corners.push_back(GetNumbers(a, isTurned ? c : b, isTurned ? b : c));
         }
         triangle.isSeen =
             triangle.liesInPlane ? _builder._triangles[number - 1].isSeen : _builder.IsSeen(normal, GetPoint(seenAt));
-        return static_cast<int>(number);
     }
 
     /// As far as normals at its corners let it. A smooth surface turns between these.
@@ -211,17 +170,11 @@ private:
                                                              : direction;
     }
 
-    /// Between triangles in one plane there is no edge.
-    void AddEdge(int a, int b, int triangle, int before = NoTriangle)
+    EdgeTable::Triangle GetNumbers(int a, int b, int c)
     {
-        if (triangle == NoTriangle)
-            std::swap(triangle, before);
-        if (_builder._isBuilt || triangle == NoTriangle ||
-            (before != NoTriangle && _builder._triangles[triangle].liesInPlane))
-            return;
-        const std::array<int, 2> triangles = {before == NoTriangle ? triangle : before,
-                                              before == NoTriangle ? NoTriangle : triangle};
-        _builder._edges.push_back(_builder.MakeEdge(GetNumber(a), GetNumber(b), triangles));
+        const bool isDamaged = !HasPlace(_vertices + a) || !HasPlace(_vertices + b) || !HasPlace(_vertices + c);
+        return isDamaged ? EdgeTable::Triangle{EdgeTable::None, EdgeTable::None, EdgeTable::None}
+                         : EdgeTable::Triangle{GetNumber(a), GetNumber(b), GetNumber(c)};
     }
 
     std::uint32_t GetNumber(int index) ///< of its point
@@ -359,7 +312,7 @@ void QRTOutlineBuilder::AddTesselation(const float* vertices, const int* triangl
         const auto count = static_cast<std::size_t>(triangleCount);
         _triangles.reserve(count);
         _planes.reserve(count);
-        _edges.reserve(3 * count);
+        _corners.reserve(count);
     }
     for (int i = 0; i < triangleCount; ++i)
         feed.AddTriangle(triangles + 3 * i);
@@ -367,153 +320,6 @@ void QRTOutlineBuilder::AddTesselation(const float* vertices, const int* triangl
         feed.AddStrip(strips, stripLengths[i]);
     for (int i = 0; i < fanCount; fans += fanLengths[i++])
         feed.AddFan(fans, fanLengths[i]);
-}
-
-static bool IsSmaller(const QRTMathPointf& a, const QRTMathPointf& b)
-{
-    return std::tie(a.x, a.y, a.z) < std::tie(b.x, b.y, b.z);
-}
-
-QRTOutlineBuilder::Ends QRTOutlineBuilder::GetEnds(const QRTMathPointf& a, const QRTMathPointf& b)
-{
-    return IsSmaller(b, a) ? Ends{b.x, b.y, b.z, a.x, a.y, a.z} : Ends{a.x, a.y, a.z, b.x, b.y, b.z};
-}
-
-QRTOutlineBuilder::Edge QRTOutlineBuilder::MakeEdge(std::uint32_t a, std::uint32_t b,
-                                                    const std::array<int, 2>& triangles) const
-{
-    return IsSmaller(_points[b], _points[a]) ? Edge{{b, a}, triangles} : Edge{{a, b}, triangles};
-}
-
-/// The neighbour on its long side meets those on the short ones. Where two slivers share their long side each has a stop there,
-/// and what ends at one passes the other.
-void QRTOutlineBuilder::AddSliver(const std::array<QRTMathPointf, 3>& corners)
-{
-    const auto getDistance = [](const QRTMathPointf& a, const QRTMathPointf& b) { return (b - a) * (b - a); };
-    const auto getOpposite = [&](int i) { return getDistance(corners[(i + 1) % 3], corners[(i + 2) % 3]); };
-    const int middle = std::ranges::max({0, 1, 2}, {}, getOpposite);
-    std::vector<std::array<QRTMathPointf, 3>> due = {
-        {corners[(middle + 1) % 3], corners[(middle + 2) % 3], corners[middle]}};
-    while (!due.empty()) {
-        const auto [from, to, stop] = due.back();
-        due.pop_back();
-        const float length = getDistance(from, to), toStop = getDistance(from, stop);
-        if (!(toStop < length && getDistance(stop, to) < length)) // rounding
-            continue;
-        const auto [known, isNew] = _stops.try_emplace(GetEnds(from, to), stop);
-        if (isNew || known->second == stop)
-            continue;
-        const bool isNearer = toStop < getDistance(from, known->second);
-        const QRTMathPointf first = isNearer ? stop : known->second, second = isNearer ? known->second : stop;
-        due.push_back({from, second, first});
-        due.push_back({first, to, second});
-    }
-}
-
-/// Edges that lie on each other become one, which has a triangle on either side.
-void QRTOutlineBuilder::JoinEdges()
-{
-    constexpr std::uint32_t None = ~std::uint32_t{0};
-    LargeVector<std::uint32_t> table(std::bit_ceil(2 * _edges.size()), None); // each edge stands at its hash or behind
-    for (std::size_t i = _edges.size(); i-- > 0;) {
-        Edge& edge = _edges[i];
-        const std::uint64_t hash = (std::uint64_t{edge.ends[0]} << 32 | edge.ends[1]) * 0x9E3779B97F4A7C15;
-        std::size_t place = hash >> 32;
-        const auto getEntry = [&]() -> std::uint32_t& { return table[place & (table.size() - 1)]; };
-        while (getEntry() != None && _edges[getEntry()].ends != edge.ends)
-            ++place;
-        if (getEntry() == None) {
-            getEntry() = static_cast<std::uint32_t>(i);
-            continue;
-        }
-        Edge& joined = _edges[getEntry()];
-        if (joined.triangles[1] == NoTriangle)
-            joined.triangles[1] = edge.triangles[0];
-        edge.triangles[0] = NoTriangle;
-    }
-    SplitOpenEdges();
-    JoinOpenEdges();
-}
-
-/// At the stops of slivers. The pieces come behind the last edge, and have their turn there.
-void QRTOutlineBuilder::SplitOpenEdges()
-{
-    for (std::size_t i = 0; !_stops.empty() && i < _edges.size(); ++i) {
-        const std::array<int, 2> triangles = _edges[i].triangles;
-        if (triangles[0] == NoTriangle || triangles[1] != NoTriangle)
-            continue;
-        const auto found = _stops.find(GetEnds(i));
-        if (found == _stops.end())
-            continue;
-        _edges[i].triangles[0] = NoTriangle;
-        const std::uint32_t stop = _points.Find(found->second);
-        for (const int end : {0, 1})
-            _edges.push_back(MakeEdge(_edges[i].ends[end], stop, triangles));
-    }
-}
-
-/// Two borders whose triangles lie upon each other rather than side by side.
-bool QRTOutlineBuilder::AreLayers(std::size_t edge, std::size_t other) const
-{
-    constexpr float Alike = 0.99f; // cosine
-    const QRTMathPointf &start = GetEnd(edge, 0), &end = GetEnd(edge, 1);
-    QRTMathVectorf first = (end - start) ^ (_planes[_edges[edge].triangles[0]].middle - start),
-                   second = (end - start) ^ (_planes[_edges[other].triangles[0]].middle - start);
-    first.Normalize();
-    second.Normalize();
-    return first * second > Alike;
-}
-
-/// Where a ring closes rounding may part its ends, so that the order of points doesn't bring their edges together.
-void QRTOutlineBuilder::JoinOpenEdges()
-{
-    using Cell = std::array<double, 3>;
-    float farthest = 0;
-    for (const QRTMathPointf& point : GetPoints())
-        farthest = std::max({farthest, std::abs(point.x), std::abs(point.y), std::abs(point.z)});
-    const float tolerance = std::max(GetTolerance(), RoundingOfPoints * farthest);
-    std::multimap<Cell, std::size_t> open; // by the cell of the first point
-    const auto getCell = [&](const QRTMathPointf& point, const std::array<int, 3>& shift) {
-        constexpr double Size = 64; // tolerances
-        Cell cell;
-        for (int i = 0; i < 3; ++i)
-            cell[i] = std::floor((double{point[i]} / tolerance + shift[i]) / Size);
-        return cell;
-    };
-    const auto findTwin = [&](std::size_t edge, int end) { // that begins at this end
-        const QRTMathPointf first = GetEnd(edge, end), second = GetEnd(edge, 1 - end);
-        for (int corner = 0; corner < 8; ++corner) {
-            const Cell cell = getCell(first, {corner & 1 ? 1 : -1, corner & 2 ? 1 : -1, corner & 4 ? 1 : -1});
-            for (auto [entry, last] = open.equal_range(cell); entry != last; ++entry)
-                if (AreSame(GetEnd(entry->second, 0), first, tolerance) &&
-                    AreSame(GetEnd(entry->second, 1), second, tolerance) && !AreLayers(edge, entry->second))
-                    return entry;
-        }
-        return open.end();
-    };
-
-    std::size_t kept = 0;
-    for (std::size_t i = 0; i < _edges.size(); ++i) {
-        const Edge edge = _edges[i];
-        if (edge.triangles[0] == NoTriangle) // joined
-            continue;
-        const bool isOpen = edge.triangles[1] == NoTriangle;
-        if (isOpen) {
-            auto twin = findTwin(i, 0);
-            if (twin == open.end())
-                twin = findTwin(i, 1);
-            if (twin != open.end()) {
-                _edges[twin->second].triangles[1] = edge.triangles[0];
-                open.erase(twin);
-                continue;
-            }
-        }
-        _edges[kept] = edge;
-        if (isOpen)
-            open.emplace(getCell(GetEnd(kept, 0), {}), kept);
-        ++kept;
-    }
-    _edges.resize(kept);
 }
 
 // --- Outlines ----------------------------------------------------------------------------------------------------------
@@ -526,7 +332,7 @@ void QRTOutlineBuilder::ComputeOutlines()
     if (!mayBeKnown || !TakeKnownOutlines(key)) {
         if (areSeenOnce)
             AddWhatMayShow();
-        if (!_edges.empty())
+        if (!_triangles.empty())
             ChooseOutlines();
         if (mayBeKnown)
             KeepOutlines(key);
@@ -538,14 +344,21 @@ void QRTOutlineBuilder::ComputeOutlines()
 void QRTOutlineBuilder::ChooseOutlines()
 {
     if (!_isBuilt) {
-        JoinEdges();
+        _edges = EdgeTable(GetPoints(), _corners, GetTolerance(), _sides).TakeEdges();
+        _corners = {};
+        _sides = {};
+        ForAllStretches(_edges.size(), [this](std::size_t begin, std::size_t end) {
+            for (std::size_t i = begin; i < end; ++i) // lines run alike, in whichever order the points came
+                if (IsSmaller(GetEnd(i, 1), GetEnd(i, 0)))
+                    std::swap(_edges[i].ends[0], _edges[i].ends[1]);
+        });
         _volume = 0;
         for (const Plane& plane : _planes)
             _volume += double{plane.normal * (plane.middle - _planes[0].middle)};
     }
     _isBuilt = true;
     _nextTriangle = 0;
-    const auto isSeen = [this](int triangle) { return _triangles[triangle].isSeen; };
+    const auto isSeen = [this](std::uint32_t triangle) { return _triangles[triangle].isSeen; };
     for (std::size_t i = _edges.size(); i-- > 0;) {
         const auto& triangles = _edges[i].triangles;
         const bool isBorder = _edges[i].IsBorder();
@@ -563,7 +376,7 @@ bool QRTOutlineBuilder::MayShow(std::size_t edge) const
 
 QRTOutlineBuilder::Sides QRTOutlineBuilder::GetSides(std::size_t edge) const
 {
-    const auto& [ends, triangles] = _edges[edge];
+    const auto& [ends, triangles, isTwisted] = _edges[edge];
     const auto [first, second] = GetNormals(edge);
     return {ends, first, second, IsTurned(edge, first), GetOwner(triangles[0]) != GetOwner(triangles[1])};
 }
@@ -572,9 +385,8 @@ QRTOutlineBuilder::Sides QRTOutlineBuilder::GetSides(std::size_t edge) const
 std::pair<QRTMathVectorf, QRTMathVectorf> QRTOutlineBuilder::GetNormals(std::size_t edge) const
 {
     const auto [first, second] = _edges[edge].triangles;
-    if (first == NoTriangle || second == NoTriangle)
-        return {first == NoTriangle ? QRTMathVectorf() : _planes[first].normal,
-                second == NoTriangle ? QRTMathVectorf() : _planes[second].normal};
+    if (second == NoTriangle)
+        return {_planes[first].normal, QRTMathVectorf()};
     const Plane &a = _planes[first], &b = _planes[second];
     const bool pointsInwards = (a.normal - b.normal) * (b.middle - a.middle) > 0;
     return pointsInwards ? std::pair(-a.normal, -b.normal) : std::pair(a.normal, b.normal);
@@ -584,31 +396,14 @@ std::array<QRTMathVectorf, 2> QRTOutlineBuilder::GetMiddles(std::size_t edge) co
 {
     std::array<QRTMathVectorf, 2> middles;
     for (const int i : {0, 1})
-        if (const int triangle = _edges[edge].triangles[i]; triangle != NoTriangle)
+        if (const std::uint32_t triangle = _edges[edge].triangles[i]; triangle != NoTriangle)
             middles[i] = _planes[triangle].middle - QRTMathPointf();
     return middles;
 }
 
 bool QRTOutlineBuilder::IsTurned(std::size_t edge, const QRTMathVectorf& normal) const
 {
-    const int first = _edges[edge].triangles[0];
-    return first != NoTriangle && _planes[first].normal * normal < 0;
-}
-
-/// Its triangles turn against each other. Slivers tell nothing.
-bool QRTOutlineBuilder::TurnsBack(std::size_t edge) const
-{
-    constexpr float Sliver = 1e-3f; // width, in edges
-    const QRTMathPointf &start = GetEnd(edge, 0), &end = GetEnd(edge, 1);
-    const QRTMathVectorf way = end - start;
-    float sides[2];
-    for (const int i : {0, 1}) {
-        const Plane& plane = _planes[_edges[edge].triangles[i]];
-        if (!(plane.normal.Length() > Sliver * (way * way)))
-            return false;
-        sides[i] = plane.normal * (way ^ (plane.middle - start));
-    }
-    return (sides[0] > 0) == (sides[1] > 0);
+    return _planes[_edges[edge].triangles[0]].normal * normal < 0;
 }
 
 /// The volume within triangles is negative where they turn inwards. A body may have several lumps, and some may be mirrored.
@@ -621,9 +416,6 @@ std::vector<char> QRTOutlineBuilder::FindHollows() const
             triangle = next[triangle] = next[next[triangle]];
         return triangle;
     };
-    for (int i = 0; i < static_cast<int>(_triangles.size()); ++i)
-        if (_triangles[i].liesInPlane)
-            next[getLump(i)] = getLump(i - 1);
     for (const Edge& edge : _edges)
         if (!edge.IsBorder())
             next[getLump(edge.triangles[0])] = getLump(edge.triangles[1]);
@@ -632,18 +424,14 @@ std::vector<char> QRTOutlineBuilder::FindHollows() const
     for (int i = 0; i < static_cast<int>(_triangles.size()); ++i)
         volumes[getLump(i)] += double{_planes[i].normal * (_planes[i].middle - _planes[0].middle)};
     std::vector<char> hollows(_edges.size());
-    ForAllStretches(_edges.size(), [&](std::size_t begin, std::size_t end) {
-        for (std::size_t i = begin; i < end; ++i)
-            hollows[i] = _edges[i].IsBorder() || TurnsBack(i);
-    });
-    for (std::size_t i = 0; i < _edges.size(); ++i)
-        if (hollows[i])
-            volumes[getLump(std::ranges::max(_edges[i].triangles))] = 0;
+    for (const Edge& edge : _edges)
+        if (edge.IsBorder() || edge.isTwisted)
+            volumes[getLump(edge.triangles[0])] = 0;
     for (int i = 0; i < static_cast<int>(_triangles.size()); ++i)
         next[i] = getLump(i);
     ForAllStretches(_edges.size(), [&](std::size_t begin, std::size_t end) {
         for (std::size_t i = begin; i < end; ++i) {
-            const double volume = volumes[next[std::ranges::max(_edges[i].triangles)]];
+            const double volume = volumes[next[_edges[i].triangles[0]]];
             hollows[i] = IsTurned(i, GetNormals(i).first) ? volume > 0 : volume < 0;
         }
     });
@@ -695,8 +483,9 @@ void QRTOutlineBuilder::ClearOutlinesTables()
     _nextTriangle = 0;
     _owners = {};
     _points = {};
+    _corners = {};
+    _sides = {};
     _edges = {};
-    _stops.clear();
     _faces.clear();
     _isBuilt = false;
 }

@@ -2,13 +2,13 @@
 
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
+#include "outlines/EdgeTable.h"
 #include "outlines/PointNumbers.h"
 #include "system/LargeArrays.h"
 #include "system/QRTRef.h"
 
 #include <array>
 #include <cstdint>
-#include <map>
 #include <span>
 #include <utility>
 #include <vector>
@@ -85,7 +85,7 @@ public:
     /// For each edge: whether it lies in a hollow of a solid without borders. Where triangles turn this way and that nobody knows, and
     /// none does.
     std::vector<char> FindHollows() const;
-    /// After the first outlines: use(six floats) of each edge between triangles that part by more than half a right angle.
+    /// After the first outlines: use(both ends) of each edge between triangles that part by more than half a right angle.
     template <class Use>
     void ForEachSharpEdge(Use use) const
     {
@@ -93,14 +93,9 @@ public:
             auto [first, second] = GetNormals(i);
             first.Normalize();
             second.Normalize();
-            if (first * first > 0 && second * second > 0 && IsSharp(first, second))
-                use(GetEnds(i).data());
+            if (first * first > 0 && second * second > 0 && QRTInternal::IsSharp(first, second))
+                use(std::array{GetEnd(i, 0), GetEnd(i, 1)});
         }
-    }
-    static bool IsSharp(const QRTMathVectorf& first, const QRTMathVectorf& second) ///< unit normals
-    {
-        constexpr float Sharp = 0.62f; // cosine
-        return first * second < Sharp;
     }
     void ClearOutlines();
     void ClearOutlinesTables(); ///< the next faces are the first ones again
@@ -133,38 +128,25 @@ private:
         QRTMathVectorf normal;
         QRTMathPointf middle; ///< of the triangle
     };
-    static constexpr int NoTriangle = -1;
-    struct Edge
-    {
-        std::array<std::uint32_t, 2> ends; // numbers of points, the smaller one first
-        std::array<int, 2> triangles = {NoTriangle, NoTriangle};
-
-        bool IsBorder() const { return triangles[0] == NoTriangle || triangles[1] == NoTriangle; }
-    };
-    using Ends = std::array<float, FloatsOfEdge>; // the smaller point first
+    using Edge = QRTInternal::EdgeTable::Edge;
+    static constexpr std::uint32_t NoTriangle = QRTInternal::EdgeTable::None;
     class Feed;
     class Diagonals;
 
-    static Ends GetEnds(const QRTMathPointf& a, const QRTMathPointf& b);
-    Ends GetEnds(std::size_t edge) const { return GetEnds(GetEnd(edge, 0), GetEnd(edge, 1)); }
     const QRTMathPointf& GetEnd(std::size_t edge, int end) const { return _points[_edges[edge].ends[end]]; }
-    int* GetOwner(int triangle) const { return triangle == NoTriangle ? nullptr : _owners[_triangles[triangle].owner]; }
+    int* GetOwner(std::uint32_t triangle) const
+    {
+        return triangle == NoTriangle ? nullptr : _owners[_triangles[triangle].owner];
+    }
     static bool PointsTheSameWay(const QRTMathVectorf& a, const QRTMathVectorf& b); ///< both do
     std::pair<QRTMathVectorf, QRTMathVectorf> GetNormals(std::size_t edge) const;
     bool IsTurned(std::size_t edge, const QRTMathVectorf& normal) const;
-    bool TurnsBack(std::size_t edge) const;
     QRTMathVectorf GetOutward(std::size_t edge) const;
-    Edge MakeEdge(std::uint32_t a, std::uint32_t b, const std::array<int, 2>& triangles) const;
     void AddWhatMayShow();
     std::uint64_t GetKey() const;
     bool TakeKnownOutlines(std::uint64_t key);
     void KeepOutlines(std::uint64_t key) const;
     void ChooseOutlines();
-    void AddSliver(const std::array<QRTMathPointf, 3>& corners);
-    void JoinEdges();
-    void SplitOpenEdges();
-    bool AreLayers(std::size_t edge, std::size_t other) const;
-    void JoinOpenEdges();
     float GetTolerance() const;
 
     QRTMathPointf _eye;
@@ -182,8 +164,9 @@ private:
     std::size_t _nextTriangle = 0;
     std::vector<int*> _owners; // of triangles
     QRTInternal::PointNumbers _points;
+    QRTInternal::LargeVector<QRTInternal::EdgeTable::Triangle> _corners; // until the edges are known
+    QRTInternal::LargeVector<std::uint8_t> _sides;                       // of them that may show, where one looks once
     QRTInternal::LargeVector<Edge> _edges;
-    std::map<Ends, QRTMathPointf> _stops; // on the long sides of slivers
 
     std::vector<float> _outlinePoints;
     std::vector<int*> _outlineOwners;

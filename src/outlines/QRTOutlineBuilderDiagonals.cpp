@@ -19,7 +19,7 @@ public:
         : _builder(builder), _edgesOf(builder._planes.size(), {None, None, None, None}), _folds(builder._edges.size())
     {
         for (int i = 0; i < GetCount(); ++i)
-            for (const int triangle : builder._edges[i].triangles)
+            for (const std::uint32_t triangle : builder._edges[i].triangles)
                 if (triangle != NoTriangle)
                     if (const auto place = std::ranges::find(_edgesOf[triangle], None);
                         place != _edgesOf[triangle].end())
@@ -43,7 +43,7 @@ public:
             const std::uint32_t point = _builder._points.Find(bend);
             const Edge whole = _builder._edges[edge];
             _builder._edges[edge].ends[1] = point;
-            _builder._edges.push_back({{point, whole.ends[1]}, whole.triangles});
+            _builder._edges.push_back({{point, whole.ends[1]}, whole.triangles, whole.isTwisted});
         }
     }
 
@@ -66,7 +66,7 @@ private:
         QRTMathVectorf ofFirst = first.normal, ofSecond = second.normal;
         ofFirst.Normalize();
         ofSecond.Normalize();
-        return IsSharp(ofFirst, ofSecond) ? 0 : std::copysign((ofSecond - ofFirst).Length(), -height);
+        return QRTInternal::IsSharp(ofFirst, ofSecond) ? 0 : std::copysign((ofSecond - ofFirst).Length(), -height);
     }
 
     bool FoldsAgainstSurface(int edge) const
@@ -77,7 +77,7 @@ private:
         if (fold == 0 || _builder.GetOwner(triangles[0]) != _builder.GetOwner(triangles[1]))
             return false;
         float around = 0;
-        for (const int triangle : triangles) {
+        for (const std::uint32_t triangle : triangles) {
             const Edges& edges = _edgesOf[triangle];
             if (edges[2] == None || edges[3] != None)
                 return false;
@@ -92,7 +92,7 @@ private:
         return around > 1;
     }
 
-    QRTMathPointf GetApex(int triangle, int edge) const
+    QRTMathPointf GetApex(std::uint32_t triangle, int edge) const
     {
         const QRTMathPointf a = GetEnd(edge, 0), middle = _builder._planes[triangle].middle,
                             apex = a + (middle - a) * 3.f - (GetEnd(edge, 1) - a);
@@ -100,7 +100,7 @@ private:
         return GetEnd(other, GetDistance(GetEnd(other, 1), apex) < GetDistance(GetEnd(other, 0), apex));
     }
 
-    int& GetSide(int triangle, int diagonal, const QRTMathPointf& end) ///< that ends there too
+    int& GetSide(std::uint32_t triangle, int diagonal, const QRTMathPointf& end) ///< that ends there too
     {
         const auto getDistance = [&](int edge) {
             return edge == diagonal || edge == None
@@ -141,8 +141,8 @@ private:
         std::ranges::replace(_builder._edges[toA].triangles, second, first);
         std::swap(toC, toA);
         _bends[edge] = FindBend(a, c, b, d);
-        _builder._edges[edge] = _builder.MakeEdge(_builder._points.Find(b), _builder._points.Find(d), {first, second});
-        for (const int triangle : {first, second})
+        _builder._edges[edge].ends = {_builder._points.Find(b), _builder._points.Find(d)};
+        for (const std::uint32_t triangle : {first, second})
             for (const int side : _edgesOf[triangle])
                 if (side != None)
                     _folds[side] = FindFold(side);

@@ -124,7 +124,7 @@ float GetRadius(const QRTMathVectorf& way, QRTMathVectorf first, QRTMathVectorf 
     first.Normalize();
     second.Normalize();
     const float bend = 2 * (1 - first * second);
-    const bool isRound = size > 0 && length > 0 && bend > 0 && !QRTOutlineBuilder::IsSharp(first, second);
+    const bool isRound = size > 0 && length > 0 && bend > 0 && !QRTInternal::IsSharp(first, second);
     return isRound ? size / (length * std::sqrt(bend)) : 0;
 }
 
@@ -267,7 +267,7 @@ Unwritten<Edge> GetEdges(const QRTOutlineBuilder& builder)
             const bool isFirstNarrow = first * first <= second * second;
             first.Normalize();
             second.Normalize();
-            if (!isFirstNarrow && QRTOutlineBuilder::IsSharp(first, second))
+            if (!isFirstNarrow && QRTInternal::IsSharp(first, second))
                 std::swap(first, second);
             edges[i] = {numbers[i], {&points[ends[0]], &points[ends[1]]}, first, second, radius, width, isTurned,
                         partsFaces};
@@ -318,7 +318,8 @@ void FindSaddles(std::span<Edge> edges, std::span<SaddleEdge> saddles, const QRT
                 continue;
             const Place* atEnds[2] = {&places[edge.ends[0] - points.data()], &places[edge.ends[1] - points.data()]};
             const bool mayBeSaddle = (atEnds[0]->MayBeOnSaddle() || atEnds[1]->MayBeOnSaddle()) &&
-                                     atEnds[0]->isSmooth && atEnds[1]->isSmooth; // the sides of a bent tube end in folds
+                                     atEnds[0]->isSmooth &&
+                                     atEnds[1]->isSmooth; // the sides of a bent tube end in folds
             std::optional<SaddleEdge> saddle;
             if (hollows[edge.number]) {
                 const float size = std::max(edge.GetWay().Length(), edge.width);
@@ -401,7 +402,7 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
         const QRTMathVectorf &first = isHollowWide ? edge.second : edge.first,
                              &second = isHollowWide ? edge.first : edge.second;
         const float hollow = GetHollow(edge, first);
-        const bool isSharp = !edge.IsBorder() && QRTOutlineBuilder::IsSharp(first, second);
+        const bool isSharp = !edge.IsBorder() && QRTInternal::IsSharp(first, second);
         const bool isShown = edge.IsBorder() || (withSharpEdges && isSharp);
         if (isShown)
             add(Beside{});

@@ -1,0 +1,90 @@
+#pragma once
+
+#include "mathematics/QRTMathPoint.h"
+#include "mathematics/QRTMathVector.h"
+#include "system/LargeArrays.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <span>
+#include <utility>
+#include <vector>
+
+namespace QRTInternal {
+
+/// Whether a triangle with two sides that leave this corner is so thin that only rounding gives it a normal.
+inline bool IsSliver(const QRTMathPointf& corner, const QRTMathVectorf& first, const QRTMathVectorf& second)
+{
+    constexpr float Rounding = 5e-7f; // of coordinates
+    const QRTMathVectorf normal = first ^ second, third = second - first, place = corner - QRTMathPointf();
+    const float longest = std::max({first * first, second * second, third * third});
+    return !(normal * normal > Rounding * Rounding * longest * (longest + place * place));
+}
+
+/// Whether an edge between two faces is one, and not a line within a round surface. Normals have length 1.
+inline bool IsSharp(const QRTMathVectorf& first, const QRTMathVectorf& second)
+{
+    constexpr float Sharp = 0.62f; // cosine
+    return first * second < Sharp;
+}
+
+/// Where the triangles of a body meet. Outlines, edges and exact drawings ask it, and nobody else pairs triangles.
+///
+/// Triangles meet in the points that they share. Where faces were rounded apart, or one has more points on its border than the
+/// other one, their open sides are closed like a zip, from a common point on. Slivers have no sides: their neighbours meet.
+class EdgeTable
+{
+public:
+    static constexpr std::uint32_t None = ~std::uint32_t{0};
+    using Triangle = std::array<std::uint32_t, 3>; ///< numbers of points; None: it is damaged
+
+    struct Edge
+    {
+        std::array<std::uint32_t, 2> ends; ///< points, the smaller number first
+        std::array<std::uint32_t, 2> triangles = {None, None};
+        bool isTwisted = false; ///< both triangles run along it the same way
+
+        bool IsBorder() const { return triangles[1] == None; }
+    };
+    /// A point of other triangles within the side of one.
+    struct Stop
+    {
+        std::uint32_t triangle;
+        std::array<std::uint32_t, 2> side; ///< as the triangle runs
+        std::uint32_t point;
+    };
+
+    /// What lies nearer than the tolerance may be one point; rounding is allowed for anyway. A bit for each side of a triangle
+    /// that counts: all, if there are none.
+    EdgeTable(std::span<const QRTMathPointf> points, std::span<const Triangle> triangles, float tolerance = 0,
+              std::span<const std::uint8_t> sides = {});
+
+    std::span<const Edge> GetEdges() const { return _edges; } ///< by their ends
+    LargeVector<Edge> TakeEdges() { return std::move(_edges); }
+    bool IsClosed() const { return _isClosed; } ///< as many triangles run along each edge one way as the other way
+    std::span<const Stop> GetStops() const { return _stops; } ///< along each side
+    std::span<const std::uint32_t> GetJoined() const
+    {
+        return _joined;
+    } ///< for each point the one that it became; or none did
+
+private:
+    struct Use // of a side by a triangle
+    {
+        std::uint32_t high, triangle : 31, isTurned : 1;
+    };
+    class Zip;
+
+    std::vector<std::pair<std::uint32_t, Use>> FindEdges(std::span<const std::uint8_t> sides);
+    void AddPairs(std::uint32_t low, std::span<const Use> uses);
+
+    std::span<const QRTMathPointf> _points;
+    std::span<const Triangle> _triangles;
+    LargeVector<Edge> _edges;
+    std::vector<Stop> _stops;
+    std::vector<std::uint32_t> _joined;
+    bool _isClosed = true;
+};
+
+} // namespace QRTInternal
