@@ -81,22 +81,12 @@ void QRTVisPlanarPolygon3D::Simplify(int& changed)
 
 HRESULT QRTVisPlanarPolygon3D::Triangulate(::list<Triangle>& triangles)
 {
-    triangles.RemoveAll();
-    if (_triangles.empty()) {
-        if (_vertices.size() < 3)
-            return E_FAIL;
-        int changed = 0;
-        if (_vertices.size() > 3)
-            Simplify(changed);
-        Fill(_vertices, [&](const Vertex* a, const Vertex* b, const Vertex* c) {
-            _triangles.push_back(QRTMake<Triangle>(a, b, c));
-            _triangles.back()->SetFullNormal(_normal);
-        });
-        _vertices.clear();
-    }
-    for (const QRTRef<Triangle>& triangle : _triangles)
-        triangles.Append(triangle.Get());
-    return S_OK;
+    const auto isBetween = [&](const auto&... vertices) { return IsBetween(vertices...); };
+    return QRTInternal::Triangulate(_vertices, _triangles, triangles, isBetween, [&](auto... vertices) {
+        auto triangle = QRTMake<Triangle>(vertices...);
+        triangle->SetFullNormal(_normal);
+        return triangle;
+    });
 }
 
 // --- Growing ---------------------------------------------------------------------------------------------------------

@@ -33,20 +33,8 @@ void QRTVisPolygon2D::Simplify(int& changed)
 
 HRESULT QRTVisPolygon2D::Triangulate(::list<Triangle>& triangles)
 {
-    triangles.RemoveAll();
-    if (_triangles.empty()) {
-        if (_vertices.size() < 3)
-            return E_FAIL;
-        if (_vertices.size() > 3)
-            QRTInternal::Simplify(_vertices, IsBetween);
-        Fill(_vertices, [&](const Vertex* a, const Vertex* b, const Vertex* c) {
-            _triangles.push_back(QRTMake<Triangle>(a, b, c));
-        });
-        _vertices.clear();
-    }
-    for (const QRTRef<Triangle>& triangle : _triangles)
-        triangles.Append(triangle.Get());
-    return S_OK;
+    return QRTInternal::Triangulate(_vertices, _triangles, triangles, IsBetween,
+                                    [](auto... vertices) { return QRTMake<Triangle>(vertices...); });
 }
 
 void QRTVisMergingPolygon2D::AddTriangle(const Triangle* triangle, int& merged)

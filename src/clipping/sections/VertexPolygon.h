@@ -93,4 +93,23 @@ void Fill(const Corners<Vertex>& corners, Add add)
         add(find(triangle[0]), find(triangle[1]), find(triangle[2]));
 }
 
+/// Uses the outline up. Its triangles are kept: who asks again gets the same. E_FAIL: there are fewer than three corners.
+template <class Vertex, class Piece, class IsNeedless, class Make>
+HRESULT Triangulate(Corners<Vertex>& corners, std::vector<QRTRef<Piece>>& kept, ::list<Piece>& triangles,
+                    IsNeedless isNeedless, Make make)
+{
+    triangles.RemoveAll();
+    if (kept.empty()) {
+        if (corners.size() < 3)
+            return E_FAIL;
+        if (corners.size() > 3)
+            Simplify(corners, isNeedless);
+        Fill(corners, [&](auto... vertices) { kept.push_back(make(vertices...)); });
+        corners.clear();
+    }
+    for (const QRTRef<Piece>& triangle : kept)
+        triangles.Append(triangle.Get());
+    return S_OK;
+}
+
 } // namespace QRTInternal
