@@ -302,18 +302,20 @@ bool IsReadLightly()
 
 Result ReadFile(const char* path, QRTSettingVrx setting, QRTVizVRXAccessMode mode, bool isHeaderOnly = false)
 {
-    if (Result result; path && !isHeaderOnly && ReadRefinable(result, QRTUnicodeString(path)))
-        return result;
-    const auto open = !isHeaderOnly && IsReadLightly() ? SceneSource::FromFileLightly : SceneSource::FromFile;
-    return ReadWhileMemoryLasts([&] { return ReadScene(open(path, mode), path, setting, isHeaderOnly); });
+    return ReadWhileMemoryLasts([&] {
+        if (Result result; path && !isHeaderOnly && ReadRefinable(result, QRTUnicodeString(path)))
+            return result;
+        const auto open = !isHeaderOnly && IsReadLightly() ? SceneSource::FromFileLightly : SceneSource::FromFile;
+        return ReadScene(open(path, mode), path, setting, isHeaderOnly);
+    });
 }
 
 Result ReadBytes(const void* bytes, int count, bool isHeaderOnly = false)
 {
     const std::size_t size = count > 0 ? count : 0;
-    if (Result result; !isHeaderOnly && ReadRefinable(result, bytes, size))
-        return result;
     return ReadWhileMemoryLasts([&] {
+        if (Result result; !isHeaderOnly && ReadRefinable(result, bytes, size))
+            return result;
         return ReadScene(SceneSource::FromBytes(bytes, size, QRTVrxInMemory), nullptr, QRTVrxUsual, isHeaderOnly);
     });
 }
@@ -343,14 +345,21 @@ void ReadFiles(std::span<const char* const> paths, QRTSettingVrx setting, Take t
             take(i, ReadFile(paths[i], setting, QRTVrxInMemory));
         return;
     }
-    constexpr auto OnAnotherThread = std::launch::async | std::launch::deferred; // or here, when there is none
-    auto next = std::async(OnAnotherThread, Fetch, paths[0]);
+    const auto fetch = [&](std::size_t i) { // invalid: there was no memory for it
+        constexpr auto OnAnotherThread = std::launch::async | std::launch::deferred; // or here, when there is none
+        std::future<SceneSource> source;
+        if (i < paths.size())
+            RunsOutOfMemory([&] { source = std::async(OnAnotherThread, Fetch, paths[i]); });
+        return source;
+    };
+    auto next = fetch(0);
     for (std::size_t i = 0; i < paths.size(); ++i) {
-        next.wait();
         auto source = std::move(next);
-        if (i + 1 < paths.size())
-            next = std::async(OnAnotherThread, Fetch, paths[i + 1]);
-        take(i, ReadWhileMemoryLasts([&] { return ReadScene(source.get(), paths[i], setting); }));
+        if (source.valid())
+            source.wait();
+        next = fetch(i + 1);
+        take(i, ReadWhileMemoryLasts(
+                    [&] { return ReadScene(source.valid() ? source.get() : Fetch(paths[i]), paths[i], setting); }));
     }
 }
 

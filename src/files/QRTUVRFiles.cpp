@@ -17,6 +17,7 @@
 #include "tessellation/QRTVizUVServices.h"
 
 #include <memory>
+#include <utility>
 
 using namespace QRTInternal;
 
@@ -166,6 +167,44 @@ HRESULT Write(QRTRep* rep, void*& bytes, std::size_t& size, QRTVizUVRStreamOptio
     return FAILED(taken) ? taken : result;
 }
 
+HRESULT ReadFrom(QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options, QRTRep*& read)
+{
+    QRTStorage* storage = nullptr;
+    if (const HRESULT result = QRTStorage::OpenRootStg(bytes, 0, storage); FAILED(result))
+        return result;
+    QRTVRXContainer main("MAIN", storage, QRTVrxRead);
+    QRTStreamer* const record = main.GetStreamer(OptionsName);
+    if (!record)
+        return E_FAIL;
+    if (const HRESULT result = options.UnStream(*record); FAILED(result))
+        return result;
+    SceneFault fault = SceneFault::None;
+    if (QRTStreamer* const scene = main.GetStreamer(SceneName)) {
+        QRTForceVrxLibraryLoading(1);
+        scene->SetUVR(&options);
+        scene->SetCompressionFlags(Forms);
+        fault = ReadRep(*scene, read);
+    }
+    const bool isWhole = fault == SceneFault::None;
+    if (!isWhole && !read)
+        return E_FAIL;
+    const QRTListValQRTUnicodeString names = options.GetAutoLoadContainerList();
+    const HRESULT result = QRTLoadApplicativeContainers(read, options.GetUnstreamModelForContainers(), &main,
+                                                        names.Size() ? &names : nullptr);
+    return isWhole || FAILED(result) ? result : QRTStgDamaged;
+}
+
+/// Wherever memory ends on the way from the bytes to the scene: whoever asked hears it, and gets nothing.
+template <class Work>
+HRESULT ReadWhileMemoryLasts(QRTRep*& read, Work work)
+{
+    read = nullptr;
+    HRESULT result = E_OUTOFMEMORY;
+    if (RunsOutOfMemory([&] { result = work(); }) && read)
+        std::exchange(read, nullptr)->Destroy();
+    return result;
+}
+
 } // namespace
 
 // --- Writing -----------------------------------------------------------------------------------------------------------
@@ -209,36 +248,7 @@ HRESULT QRTWriteUVRNoGeometry(QRTBaseUnknown* model, void*& bytes, std::size_t& 
 
 HRESULT QRTReadUVR(QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options, QRTRep*& read)
 {
-    read = nullptr;
-    if (!bytes)
-        return E_INVALIDARG;
-    QRTStorage* storage = nullptr;
-    if (const HRESULT result = QRTStorage::OpenRootStg(bytes, 0, storage); FAILED(result))
-        return result;
-    QRTVRXContainer main("MAIN", storage, QRTVrxRead);
-    QRTStreamer* const record = main.GetStreamer(OptionsName);
-    if (!record)
-        return E_FAIL;
-    if (const HRESULT result = options.UnStream(*record); FAILED(result))
-        return result;
-    SceneFault fault = SceneFault::None;
-    const auto readScene = [&] {
-        if (QRTStreamer* const scene = main.GetStreamer(SceneName)) {
-            QRTForceVrxLibraryLoading(1);
-            scene->SetUVR(&options);
-            scene->SetCompressionFlags(Forms);
-            fault = ReadRep(*scene, read);
-        }
-    };
-    if (RunsOutOfMemory(readScene))
-        return E_OUTOFMEMORY;
-    const bool isWhole = fault == SceneFault::None;
-    if (!isWhole && !read)
-        return E_FAIL;
-    const QRTListValQRTUnicodeString names = options.GetAutoLoadContainerList();
-    const HRESULT result = QRTLoadApplicativeContainers(read, options.GetUnstreamModelForContainers(), &main,
-                                                        names.Size() ? &names : nullptr);
-    return isWhole || FAILED(result) ? result : QRTStgDamaged;
+    return ReadWhileMemoryLasts(read, [&] { return bytes ? ReadFrom(bytes, options, read) : E_INVALIDARG; });
 }
 
 HRESULT QRTReadUVR(QRTILockBytes2* bytes, QRTRep*& read)
@@ -249,12 +259,13 @@ HRESULT QRTReadUVR(QRTILockBytes2* bytes, QRTRep*& read)
 
 HRESULT QRTReadUVR(const QRTUnicodeString& path, QRTVizUVRStreamOptions& options, QRTRep*& read)
 {
-    read = nullptr;
-    if (QRTFileInfo info; QRTGetFileInfo(path.ConvertToString(), &info) != 0)
-        return QRTStgNotFound;
-    HRESULT result;
-    const auto file = OpenFile(path, result);
-    return file ? QRTReadUVR(file.Get(), options, read) : result;
+    return ReadWhileMemoryLasts(read, [&] {
+        if (QRTFileInfo info; QRTGetFileInfo(path.ConvertToString(), &info) != 0)
+            return QRTStgNotFound;
+        HRESULT result;
+        const auto file = OpenFile(path, result);
+        return file ? ReadFrom(file.Get(), options, read) : result;
+    });
 }
 
 HRESULT QRTReadUVR(const QRTUnicodeString& path, QRTRep*& read)
@@ -265,12 +276,13 @@ HRESULT QRTReadUVR(const QRTUnicodeString& path, QRTRep*& read)
 
 HRESULT QRTReadUVR(const void* bytes, std::size_t size, QRTVizUVRStreamOptions& options, QRTRep*& read)
 {
-    read = nullptr;
-    if (!bytes || size == 0)
-        return E_INVALIDARG;
-    HRESULT result;
-    const auto memory = OpenMemory(bytes, size, result);
-    return memory ? QRTReadUVR(memory.Get(), options, read) : result;
+    return ReadWhileMemoryLasts(read, [&] {
+        if (!bytes || size == 0)
+            return E_INVALIDARG;
+        HRESULT result;
+        const auto memory = OpenMemory(bytes, size, result);
+        return memory ? ReadFrom(memory.Get(), options, read) : result;
+    });
 }
 
 HRESULT QRTReadUVR(const void* bytes, std::size_t size, QRTRep*& read)

@@ -40,10 +40,14 @@ void ReplaceBlack(QRTGraphicAttributeSet& attributes)
 
 QRTMonoWireRep::~QRTMonoWireRep()
 {
+    const auto release = [](QRTGraphicPrimitive* primitive) {
+        if (primitive) // memory may have ended while a file was read
+            primitive->Release();
+    };
     for (QRTGraphicPrimitive* const face : _faces)
-        face->Release();
+        release(face);
     for (const Edge& edge : _edges)
-        edge.primitive->Release();
+        release(edge.primitive);
 }
 
 // --- Elements ----------------------------------------------------------------------------------------------------------
