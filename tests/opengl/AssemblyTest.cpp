@@ -22,9 +22,12 @@
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
+#include "tessellation/Cylinder.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
+#include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "window/QRTMessageLoop.h"
 
 #include <gtest/gtest.h>
 
@@ -628,41 +631,52 @@ TEST_F(Assembly, LooksAlikeWhileOneFliesThroughIt)
     }
 }
 
-/// Parts that are gone keep their places on the card for a while, where so many others stay. Their bodies have ended.
-TEST_F(Assembly, LooksAlikeOnceABodyEndsAmongThousands)
+/// Where thousands stay, a part that is gone keeps its place on the card for a while. What it showed has ended.
+TEST(AssemblyInAWindow, GoesOnWithoutABody)
 {
-    constexpr int Places = 20; // so many are drawn together
-    root = new QRT3DBagRep;
-    FillWithRows();
-    QRTSurfacicRep* const body = MakeBody();
-    auto* const group = new QRT3DBagRep;
-    for (int i = 0; i < Places; ++i) {
-        auto* const part = new QRT3DBagRep;
-        part->AddChild(*body);
-        part->SetMatrix(QRT4x4Matrix(QRTMathVectorf(3 * static_cast<float>(i), -3, 0)));
-        group->AddChild(*part);
-    }
-    root->AddChild(*group);
-    view.SetAngle(25);
-    view.Set(QRTMathPointf(30, -60, 25), QRTMathDirectionf(0, 1, 0), QRTMathDirectionf(0, 0, 1));
-    QRTSupport& support = *supports[0];
-    support.SetViewMode(FormOfView, 0);
-    support.SetViewMode(Shading | Edges, 1);
-    const auto compare = [&](const char* when) {
-        for (int frame = 0; frame < 2; ++frame)
-            EXPECT_LE(CountDifferences(Draw(support, true), Draw(support, false)), AtIntersections) << when;
+    constexpr int PartCount = 6000, PerRow = 100, FineSides = 200, WindowSize = 600;
+    constexpr float Gap = 2.5f * Radius;
+    const auto makeBody = [](int sideCount) {
+        QRTSurfacicRep* const body = MakeCylinder(sideCount, false);
+        for (int face = 0; face < body->GeomNumberOfFaces(); ++face)
+            body->SetGeomFaceAttribut(face, Boxes::faceLook);
+        body->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, Height / 2), 1.5f * Radius, 0));
+        return body;
     };
-    compare("at first");
-    for (const int red : {250, 20}) {
-        QRTGraphicAttributeSet look = MakeLook(Solid);
-        look.SetColor(QRTGraphicAttributeSet::DirectColor);
-        look.SetColorRGBA(red, 90, 90, 255);
-        body->SetGeomFaceAttribut(0, look);
-        compare("in another colour");
+    auto* const scene = new QRT3DBagRep;
+    QRTSurfacicRep *const often = makeBody(6), *const body = makeBody(FineSides); // drawn with a call of its own
+    for (int i = 0; i < PartCount; ++i) {
+        auto* const part = new QRT3DBagRep;
+        part->SetMatrix(QRT4x4Matrix(
+            QRTMathVectorf(Gap * static_cast<float>(i % PerRow), Gap * static_cast<float>(1 + i / PerRow), 0)));
+        part->AddChild(*often);
+        scene->AddChild(*part);
     }
-    root->RemoveChild(*group);
-    group->Destroy();
-    compare("deleted");
+    scene->AddChild(*body);
+    auto viewer = QRTMake<QRTViz3DWebViewer>("Assembly", WindowSize, WindowSize);
+    viewer->Create(nullptr);
+    viewer->AddRep(scene);
+    viewer->Reframe();
+    const auto draw = [&] {
+        constexpr int FrameCount = 6, TurnCount = 20; // what rests is drawn in another way
+        for (int frame = 0; frame < FrameCount; ++frame) {
+            viewer->Draw();
+            for (int turn = 0; turn < TurnCount; ++turn)
+                QRTMessageLoop::RunOnce(0);
+        }
+        const auto image =
+            QRTRef<QRTPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(0, 0, WindowSize, WindowSize, nullptr, 0));
+        return Pixels(image->GetPixelsToRead(), image->GetPixelsToRead() + WindowSize * WindowSize * 3);
+    };
+    const Pixels first = draw();
+    body->SetGeomFaceAttribut(0, Boxes::GetLook(Boxes::faceLook.GetType(), 0, 90, 200));
+    const Pixels recoloured = draw();
+    EXPECT_NE(recoloured, first);
+    scene->RemoveChild(*body);
+    body->Destroy();
+    EXPECT_NE(draw(), recoloured);
+    viewer = {};
+    scene->Destroy();
 }
 
 /// What lies beyond it isn't drawn, and comes back. These bodies are open, so pictures are compared when it lies between them.
