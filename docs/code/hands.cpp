@@ -14,6 +14,7 @@
 #include "viewpoints/QRT3DViewpoint.h"
 #include "window/QRTTestInput.h"
 
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 
@@ -31,13 +32,19 @@ void Expect(bool isTrue, const char* what)
 class Clicks : public QRTCommand
 {
 public:
-    QRTCommand* clicked = nullptr;
+    QRTCommand* clicked = nullptr; // its GetName() is the one that it got below
+    int face = -1;
+    QRTMathPointf place;
 
 private:
     int AnalyseNotification(QRTCommand* sender, QRTNotification* told) override
     {
-        if (told->IsAKindOf(QRTManipulator::GetQRTActivate()))
-            clicked = sender; // whose GetName() is the one that it got below
+        if (!told->IsAKindOf(QRTManipulator::GetQRTActivate()))
+            return 1;
+        const QRTPickPath& hit = *static_cast<QRTVueNotification*>(told)->GetPickPath();
+        clicked = sender;
+        face = hit.GetCurrentSubElement(); // its number in the body
+        place = hit.GetGlobalIntersection();
         return 1;
     }
 };
@@ -187,6 +194,7 @@ void ShowHands(Page& page)
         user.Move(static_cast<int>(left.x), static_cast<int>(left.y));
         user.Click();
         Expect(clicks.clicked == hand, "a click names the part");
+        Expect(clicks.face >= 0 && std::abs(clicks.place.z - 30) < 1e-3f, "it tells which face was hit, and where");
         user.Wait(1000);
         hand->Destroy();
     }

@@ -115,6 +115,14 @@ void ShowYourModel(Page& page)
         assembly->AddChild(*placed);
     }
     // [end]
+    // [turn]
+    constexpr float QuarterTurn = std::numbers::pi_v<float> / 2;
+    auto* const across = new QRT3DBagRep;
+    const QRTMathVectorf aboutY(0, -QuarterTurn, 0); // from z to x
+    across->SetMatrix(QRT4x4Matrix(QRTMathVectorf(-25, 0, 43), aboutY, QRTMathPointf(0, 0, 0)));
+    across->AddChild(*pin);
+    assembly->AddChild(*across);
+    // [end]
     page.Show(assembly, 1.3f);
     page.Save("your-model.png");
 }

@@ -9,7 +9,8 @@
 
 namespace {
 
-/// A title of 80 bytes, the number of triangles, and 50 bytes each: a normal, three points, and two bytes for nobody.
+/// A title of 80 bytes, the number of triangles, and 50 bytes each: a normal, three points, and two bytes for nobody. Some programs
+/// write more behind them. Where text stands in place of the number, the file would have to be larger than any.
 bool ReadBinaryStl(std::string_view bytes, Triangles& triangles)
 {
     constexpr std::size_t Title = 80, Each = 50, Normal = 12;
@@ -18,7 +19,7 @@ bool ReadBinaryStl(std::string_view bytes, Triangles& triangles)
         return false;
     std::memcpy(&count, &bytes[Title], sizeof count);
     bytes.remove_prefix(Title + sizeof count);
-    if (bytes.size() != Each * count)
+    if (bytes.size() < Each * count)
         return false;
     for (std::size_t i = 0; i < count; ++i) {
         float points[9];
@@ -72,8 +73,8 @@ void ReadText(std::string_view text, Triangles& triangles)
                 if (place < points.size())
                     polygon.push_back(points[place]);
             }
-            for (std::size_t i = 2; i < polygon.size(); ++i)
-                triangles.insert(triangles.end(), {polygon[0], polygon[i - 1], polygon[i]});
+            const Triangles filled = Fill(polygon);
+            triangles.insert(triangles.end(), filled.begin(), filled.end());
         }
     }
     triangles.resize(triangles.size() / 3 * 3);

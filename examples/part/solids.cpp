@@ -12,6 +12,7 @@
 #include <numbers>
 #include <numeric>
 #include <tuple>
+#include <unordered_map>
 
 namespace {
 
@@ -28,15 +29,77 @@ float GetTurn(const QRTMathPoint2Df& a, const QRTMathPoint2Df& b, const QRTMathP
     return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
 }
 
-/// How far rounding may have shifted points.
+/// The farther points lie from the origin, the coarser they are.
 template <class Point>
-float GetRounding(const std::vector<Point>& points)
+float GetReach(const std::vector<Point>& points)
 {
     float reach = 0;
     for (const Point& p : points)
         reach = std::max(reach, p.DistanceTo({}));
-    return 5e-6f * reach;
+    return reach;
 }
+
+/// How far rounding may have shifted points of outlines and paths, whose numbers people type.
+template <class Point>
+float GetRounding(const std::vector<Point>& points)
+{
+    return 5e-6f * GetReach(points);
+}
+
+/// Points of a mesh, of which each has one number. Those that only the rounding of floats keeps apart have the number of the
+/// first one.
+class PointNumbers
+{
+public:
+    explicit PointNumbers(float reach) : _rounding(2.5e-7f * reach) {}
+
+    int Find(const QRTMathPointf& point) ///< a new one where there was no point
+    {
+        const QRTMathVectorf around(_rounding, _rounding, _rounding);
+        const Cell first = GetCell(point - around), last = GetCell(point + around); // mostly the same
+        int number = static_cast<int>(_firsts.size());
+        for (float x = first[0]; x <= last[0]; ++x)
+            for (float y = first[1]; y <= last[1]; ++y)
+                for (float z = first[2]; z <= last[2]; ++z)
+                    for (auto [at, end] = _known.equal_range(GetKey({x, y, z})); at != end; ++at) {
+                        const Known& known = at->second;
+                        if (known.point == point)
+                            return known.number;
+                        if (_firsts[known.number].DistanceTo(point) <= _rounding)
+                            number = known.number;
+                    }
+        _known.emplace(GetKey(GetCell(point)), Known{point, number});
+        if (number == static_cast<int>(_firsts.size()))
+            _firsts.push_back(point);
+        return number;
+    }
+    const QRTMathPointf& operator[](int number) const { return _firsts[number]; }
+
+private:
+    using Cell = std::array<float, 3>; // whole numbers
+    struct Known
+    {
+        QRTMathPointf point;
+        int number;
+    };
+
+    Cell GetCell(const QRTMathPointf& point) const
+    {
+        const float side = 16 * _rounding;
+        return {std::floor(point.x / side), std::floor(point.y / side), std::floor(point.z / side)};
+    }
+    static std::size_t GetKey(const Cell& cell)
+    {
+        std::size_t key = 0;
+        for (const float place : cell)
+            key = 1000003 * key + std::hash<float>()(place);
+        return key;
+    }
+
+    const float _rounding;
+    std::vector<QRTMathPointf> _firsts;
+    std::unordered_multimap<std::size_t, Known> _known; // by the cells in which the points lie
+};
 
 /// Neighbours that only rounding keeps apart, as where two arcs meet, become one.
 /// True if the last point is the first one again.
@@ -290,24 +353,21 @@ QRT3DFaceGP* AddFace(QRTSurfacicRep& body, std::vector<float>& vertices, std::ve
 class Skin
 {
 public:
-    Skin(const Triangles& triangles, float sharp)
-        : _triangles(triangles), _smoothCosine(std::cos(sharp * FullTurn / 360))
+    Skin(const Triangles& triangles, float sharp) : _smoothCosine(std::cos(sharp * FullTurn / 360))
     {
-        std::map<std::array<float, 3>, int> numbers;
-        for (const QRTMathPointf& p : triangles)
-            _points.push_back(numbers.try_emplace({p.x, p.y, p.z}, static_cast<int>(numbers.size())).first->second);
-        for (std::size_t corner = 0; corner < triangles.size(); ++corner) {
+        PointNumbers numbers(GetReach(triangles));
+        for (std::size_t i = 0; i + 2 < triangles.size(); i += 3)
+            AddTriangle(numbers, &triangles[i]);
+        for (std::size_t corner = 0; corner < _triangles.size(); ++corner) {
             Segment side(static_cast<int>(corner), static_cast<int>(GetNext(corner)));
             if (_points[side.second] < _points[side.first])
                 std::swap(side.first, side.second);
             _sides[{_points[side.first], _points[side.second]}].push_back(side);
         }
-        for (std::size_t i = 0; i < triangles.size(); i += 3)
-            _normals.push_back(GetUnit((triangles[i + 1] - triangles[i]) ^ (triangles[i + 2] - triangles[i])));
 
         _parents.resize(_normals.size());
         std::iota(_parents.begin(), _parents.end(), 0);
-        _fans.resize(triangles.size());
+        _fans.resize(_triangles.size());
         std::iota(_fans.begin(), _fans.end(), 0);
         for (const auto& [segment, sides] : _sides)
             if (IsSmooth(sides)) {
@@ -354,6 +414,17 @@ private:
         QRT3DFaceGP* face = nullptr;
     };
 
+    void AddTriangle(PointNumbers& numbers, const QRTMathPointf corners[3])
+    {
+        const int a = numbers.Find(corners[0]), b = numbers.Find(corners[1]), c = numbers.Find(corners[2]);
+        const QRTMathVectorf normal = (numbers[b] - numbers[a]) ^ (numbers[c] - numbers[a]);
+        if (!std::isnormal(normal.Length()))
+            return; // files have triangles without area, too
+        _triangles.insert(_triangles.end(), {numbers[a], numbers[b], numbers[c]});
+        _points.insert(_points.end(), {a, b, c});
+        _normals.push_back(GetUnit(normal));
+    }
+
     static std::size_t GetNext(std::size_t corner) { return corner % 3 == 2 ? corner - 2 : corner + 1; }
 
     bool IsSmooth(const std::vector<Segment>& sides) const
@@ -386,9 +457,9 @@ private:
         surface.normals[place->second / 3] += _normals[corner / 3] * static_cast<float>(angle);
     }
 
-    const Triangles& _triangles;
     const float _smoothCosine;
-    std::vector<int> _points;                       // at the corners: equal ones have one number
+    Triangles _triangles;
+    std::vector<int> _points;                       // the number of the point at each corner
     std::map<Segment, std::vector<Segment>> _sides; // and those of the triangles that meet there, as corners
     std::vector<QRTMathVectorf> _normals;
     std::vector<int> _parents; // towards the triangle that stands for the surface
@@ -400,16 +471,14 @@ private:
 class Shell
 {
 public:
-    explicit Shell(const std::vector<Face>& faces) : _faces(faces)
+    explicit Shell(const std::vector<Face>& faces) : _faces(faces), _numbers(GetReachOfAll(faces))
     {
         for (std::size_t i = 0; i < _faces.size(); ++i) {
             Face& face = _faces[i];
             if (face.normals.empty())
                 face.normals = GetNormals(face);
-            for (std::size_t place = 0; place < face.points.size(); ++place) {
-                const QRTMathPointf& p = face.points[place];
-                _places[{p.x, p.y, p.z}].emplace(static_cast<int>(i), static_cast<int>(place));
-            }
+            for (std::size_t place = 0; place < face.points.size(); ++place)
+                _places[_numbers.Find(face.points[place])].emplace(static_cast<int>(i), static_cast<int>(place));
         }
     }
 
@@ -439,6 +508,14 @@ private:
         std::vector<int> line; // places among the points of the first one
     };
 
+    static float GetReachOfAll(const std::vector<Face>& faces)
+    {
+        float reach = 0;
+        for (const Face& face : faces)
+            reach = std::max(reach, GetReach(face.points));
+        return reach;
+    }
+
     static std::vector<int> GetFloatPlaces(std::vector<int> points)
     {
         for (int& place : points)
@@ -462,13 +539,13 @@ private:
     {
         std::vector<PlacesByFace> points;
         for (const QRTMathPointf& p : edge)
-            points.push_back(_places[{p.x, p.y, p.z}]);
+            points.push_back(_places[_numbers.Find(p)]);
         std::vector<int> touched; // the faces that have all of them
         for (const auto& [face, place] : points.front())
             if (std::ranges::all_of(points, [face = face](const PlacesByFace& p) { return p.contains(face); }))
                 touched.push_back(face);
         Border border{0, 0, {}};
-        if (touched.empty()) { // rounded otherwise than those of the faces: any face keeps them
+        if (touched.empty()) { // it lies beside the points of the faces: any face keeps its own
             for (const QRTMathPointf& p : edge) {
                 border.line.push_back(static_cast<int>(_faces[0].points.size()));
                 _faces[0].points.push_back(p);
@@ -484,7 +561,8 @@ private:
     }
 
     std::vector<Face> _faces;
-    std::map<std::array<float, 3>, PlacesByFace> _places; // of each point
+    PointNumbers _numbers;
+    std::map<int, PlacesByFace> _places; // of each point
 };
 
 } // namespace
@@ -497,6 +575,28 @@ Outline MakeCircle(float radius, QRTMathPoint2Df center, int steps)
         circle.push_back({center.x + radius * std::cos(angle), center.y + radius * std::sin(angle)});
     }
     return circle;
+}
+
+Triangles Fill(const std::vector<QRTMathPointf>& polygon)
+{
+    if (polygon.size() < 4)
+        return polygon.size() == 3 ? polygon : Triangles();
+    QRTMathVectorf normal;
+    for (std::size_t i = 2; i < polygon.size(); ++i)
+        normal += (polygon[i - 1] - polygon[0]) ^ (polygon[i] - polygon[0]);
+    const bool isAlongX = std::abs(normal.x) > std::abs(normal.y);
+    const QRTMathVectorf right = GetUnit((isAlongX ? QRTMathVectorf(0, 1, 0) : QRTMathVectorf(1, 0, 0)) ^ normal),
+                         up = GetUnit(normal ^ right);
+    Outline flat;
+    std::vector<int> loop;
+    for (const QRTMathPointf& p : polygon) {
+        flat.push_back({(p - polygon[0]) * right, (p - polygon[0]) * up});
+        loop.push_back(static_cast<int>(std::ranges::find(polygon, p) - polygon.begin())); // the way to a hole and back
+    }
+    Triangles triangles;
+    for (const int corner : Filling(flat, loop, {}).GetTriangles())
+        triangles.push_back(polygon[corner]);
+    return triangles;
 }
 
 Triangles Turn(Outline outline, int steps)
@@ -568,12 +668,8 @@ Triangles Sweep(const Outline& outline, std::vector<QRTMathPointf> path, const s
 
 QRTSurfacicRep* MakeBody(const Triangles& triangles, Color color, float sharp)
 {
-    Triangles solid; // files have triangles without area, too: these have no normal
-    for (std::size_t i = 0; i + 2 < triangles.size(); i += 3)
-        if (((triangles[i + 1] - triangles[i]) ^ (triangles[i + 2] - triangles[i])).Length() > 0)
-            solid.insert(solid.end(), &triangles[i], &triangles[i] + 3);
     auto* const body = new QRTSurfacicRep;
-    Skin skin(solid, sharp);
+    Skin skin(triangles, sharp);
     skin.AddFaces(*body, GetLook(QRTGraphicAttributeSet::SolidType, color));
     skin.AddEdges(*body);
     body->SetGeomEdgesAttribut(GetLook(QRTGraphicAttributeSet::LineType, {0, 0, 0}));

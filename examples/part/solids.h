@@ -28,6 +28,10 @@ using Triangles = std::vector<QRTMathPointf>;
 
 Outline MakeCircle(float radius, QRTMathPoint2Df center = {}, int steps = 48);
 
+/// A flat polygon of any shape, counter-clockwise as seen from outside. Points of a hole come after a way there, and the same way
+/// leads back.
+Triangles Fill(const std::vector<QRTMathPointf>& polygon);
+
 /// Turned round z: x is the radius, y the height.
 Triangles Turn(Outline outline, int steps = 72);
 

@@ -21,14 +21,14 @@ namespace {
 namespace Message = QRTWindowMessage;
 
 /// The library's turns of the loop, for all views of the program.
-void JoinLoops()
+const QSocketNotifier* GetTurns()
 {
     static const auto* const notifier = [] {
         auto* const made = new QSocketNotifier(QRTMessageLoop::GetFileDescriptor(), QSocketNotifier::Read, qApp);
         QObject::connect(made, &QSocketNotifier::activated, qApp, [] { QRTMessageLoop::RunOnce(0); });
         return made;
     }();
-    Q_UNUSED(notifier);
+    return notifier;
 }
 
 quint64 GetHeld(Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers)
@@ -123,13 +123,14 @@ private:
 View::View(QWidget* parent)
     : QWidget(parent), _viewer(QRTMake<QRTViz3DWebViewer>("View", 640, 480)), _scene(new QRT3DFilterBagRep)
 {
-    JoinLoops();
     setFocusPolicy(Qt::StrongFocus);
     setMouseTracking(true);
     setAttribute(Qt::WA_OpaquePaintEvent);
     _viewer->Create(nullptr); // its window exists in the process alone: Qt shows what it draws
     _listener = std::make_unique<Listener>(*this);
     _viewer->AddRep(_scene);
+    // Outlines and frames of selections are drawn over the last picture, and taken away from it.
+    connect(GetTurns(), &QSocketNotifier::activated, this, qOverload<>(&QWidget::update));
 }
 
 View::~View()
@@ -184,7 +185,7 @@ void View::Tell(unsigned message, quint64 held, QPointF place)
     const std::int64_t point = QRTMessage::Pack(static_cast<int>(place.x()), static_cast<int>(place.y()));
     std::int64_t answer = 0;
     QRTMessageLoop::SendMessageTimeout(GetWindow().GetDrawingArea()->GetHandle(), message, held, point, 0, &answer);
-    update(); // outlines and frames of selections are drawn over the last picture
+    update();
 }
 
 void View::mousePressEvent(QMouseEvent* event)
@@ -228,9 +229,18 @@ void View::focusInEvent(QFocusEvent* event)
     QWidget::focusInEvent(event);
 }
 
+void View::focusOutEvent(QFocusEvent* event)
+{
+    for (const int key : std::exchange(_heldKeys, {}))
+        QRTSendKey(key, false); // another widget will hear that they are released
+    QWidget::focusOutEvent(event);
+}
+
 void View::keyPressEvent(QKeyEvent* event)
 {
     TellKey(*event, true);
+    // Return and Escape are for the dialog round the view, too. Only a drag keeps them: Escape breaks that off, and no more.
+    event->setAccepted(QApplication::mouseButtons() != Qt::NoButton);
 }
 
 void View::keyReleaseEvent(QKeyEvent* event)
@@ -240,8 +250,13 @@ void View::keyReleaseEvent(QKeyEvent* event)
 
 void View::TellKey(const QKeyEvent& event, bool isDown)
 {
-    if (const int key = GetKey(event.key()))
+    if (const int key = GetKey(event.key())) {
         QRTSendKey(key, isDown);
+        if (isDown)
+            _heldKeys.insert(key);
+        else
+            _heldKeys.remove(key);
+    }
     if (isDown)
         for (const QChar character : event.text())
             QRTMessageLoop::PostMessage(GetWindow().GetDrawingArea()->GetHandle(), Message::Character,

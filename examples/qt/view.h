@@ -2,6 +2,7 @@
 
 #include "system/QRTRef.h"
 
+#include <QSet>
 #include <QWidget>
 
 #include <memory>
@@ -26,6 +27,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void keyReleaseEvent(QKeyEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
@@ -45,4 +47,5 @@ private:
     QRTRef<QRTViz3DWebViewer> _viewer;
     QRT3DFilterBagRep* const _scene;
     std::unique_ptr<Listener> _listener;
+    QSet<int> _heldKeys;
 };

@@ -27,6 +27,7 @@ std::string GetBinaryStl(const Triangles& triangles)
 TEST(Meshes, AreReadFromEachKindOfFile)
 {
     const Triangles square{{0, 0, 0}, {1.5f, 0, 0}, {1.5f, 2, 0}, {0, 0, 0}, {1.5f, 2, 0}, {0, 2, 0}};
+    const Triangles filled = Fill({square[0], square[1], square[2], square[5]});
     const std::string points = "v 0 0 0\nv 1.5 0 0\nv 1.5 2 0\nv 0 2 0\n";
     std::string text = "solid square\r\n";
     for (const QRTMathPointf& p : square)
@@ -38,9 +39,10 @@ TEST(Meshes, AreReadFromEachKindOfFile)
         Triangles triangles;
     } cases[] = {
         {"binary STL", GetBinaryStl(square), square},
+        {"binary STL with something behind its triangles", GetBinaryStl(square) + "\r\n", square},
         {"STL as text", text, square},
-        {"OBJ", "# a square\n" + points + "f 1//1 2/1/1 3 4\n", square},
-        {"OBJ that counts back", points + "f -4 -3 -2 -1", square},
+        {"OBJ", "# a square\n" + points + "f 1//1 2/1/1 3 4\n", filled},
+        {"OBJ that counts back", points + "f -4 -3 -2 -1", filled},
         {"OBJ that names a missing point", points + "f 1 2 9\n", {}},
         {"a binary STL that was cut off", GetBinaryStl(square).substr(0, 150), {}},
         {"nothing", "", {}},

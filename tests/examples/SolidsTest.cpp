@@ -82,6 +82,48 @@ TEST(Solids, HaveAFaceForEachSurfaceAndAnEdgeWhereTwoMeet)
     }
 }
 
+TEST(Solids, HaveNoEdgesWhereRoundingPartsEqualCorners)
+{
+    Triangles box = Extrude({{0, 0}, {40, 0}, {40, 30}, {0, 30}}, 5);
+    for (std::size_t i = 0; i < box.size(); ++i)
+        box[i] += QRTMathVectorf(1e-6f, 1e-8f, -1e-8f) * static_cast<float>(i % 3);
+    QRTSurfacicRep* const body = MakeBody(box, {200, 130, 60});
+    EXPECT_EQ(body->GeomNumberOfFaces(), 6);
+    EXPECT_EQ(body->GeomNumberOfEdges(), 12);
+    body->Destroy();
+}
+
+TEST(Polygons, AreFilledUpToTheirBorder)
+{
+    const struct
+    {
+        const char* what;
+        Outline polygon;
+        double area;
+    } cases[] = {
+        {"an angle", {{1, 1}, {1, 4}, {0, 4}, {0, 0}, {4, 0}, {4, 1}}, 7},
+        {"a frame: a way leads to its hole and back",
+         {{0, 0}, {6, 0}, {6, 6}, {0, 6}, {0, 0}, {2, 2}, {2, 4}, {4, 4}, {4, 2}, {2, 2}},
+         32},
+        {"a comb",
+         {{0, 0}, {5, 0}, {5, 9}, {4, 9}, {4, 1}, {3, 1}, {3, 9}, {2, 9}, {2, 1}, {1, 1}, {1, 9}, {0, 9}},
+         29},
+    };
+    for (const auto& [what, polygon, area] : cases) {
+        std::vector<QRTMathPointf> flat, upright;
+        for (const QRTMathPoint2Df& p : polygon) {
+            flat.push_back({p.x, p.y, 3});
+            upright.push_back({p.x, 3, -p.y});
+        }
+        EXPECT_NEAR(GetCoveredArea(Fill(flat)), area, 1e-4) << what;
+        double reached = 0;
+        for (QRTMathPointf& p : upright = Fill(upright))
+            p = {p.x, -p.z, p.y};
+        reached = GetCoveredArea(upright);
+        EXPECT_NEAR(reached, area, 1e-4) << what << ", upright";
+    }
+}
+
 TEST(Solids, KeepTheirOutlineWhenTheyGoDown)
 {
     for (const QRTMathPointf& corner : Extrude({{10, 4}, {19, 4}, {19, 5}, {10, 5}}, -6)) {
