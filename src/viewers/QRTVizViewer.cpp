@@ -422,6 +422,9 @@ void QRTVizViewer::Resize(float width, float height)
     if (_state->window)
         _state->window->ResizeWindow(width, height);
     overlayFit.Place(*_state->views.overlay, width, height, 1);
+    for (QRT2DViewpoint* const inPixels : {_state->views.overlay.Get(), _state->background.viewpoint.Get()})
+        if (inPixels)
+            inPixels->SetZoom(GetPixelZoom()); // the window may be on another screen now
 }
 
 QRTPixelImage* QRTVizViewer::GrabPixelImage(int x, int y, int width, int height, QRTPixelImage* into)

@@ -33,6 +33,7 @@
 #include "viewers/QRTVue.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/QRTVPPriority.h"
 #include "viewpoints/QRTVisuAnimation.h"
 #include "viewpoints/QRTVisuAnimationWeakRef.h"
 #include "window/QRTMessageLoop.h"
@@ -1036,6 +1037,28 @@ TEST_F(Viewers, HaveColoursFromTopToBottomBehindTheirScenes)
     const int views = viewer->GetViewpointEditionList().Size();
     viewer->SetGraduatedBackground(0);
     EXPECT_EQ(viewer->GetViewpointEditionList().Size(), views - 1);
+}
+
+/// Titles over the scene and the colours behind it count in pixels, also once the window lies on a finer screen.
+TEST_F(Viewers, CountPixelsOnEveryScreen)
+{
+    const auto viewer = Open<QRTViz3DViewer>();
+    viewer->SetGraduatedBackground(1);
+    QRTSupport& window = *viewer->GetSupport();
+    for (const float pixelsPerMillimetre : {2.f, 7.5f}) {
+        window.SetMMInSupportUnit(pixelsPerMillimetre);
+        viewer->Resize(600, 400);
+        int views = 0;
+        for (QRTViewpoint* const view : window.GetListOfViewpoint())
+            if (view == viewer->GetOverlayViewpoint() || view->GetPriority() == ConvertPriority(QRTVPPriorityBack)) {
+                ++views;
+                QRTMathPoint2Df from, to;
+                view->ComputePixelFromModel({0, 0, 0}, from, 600, 400, pixelsPerMillimetre, 1);
+                view->ComputePixelFromModel({100, 0, 0}, to, 600, 400, pixelsPerMillimetre, 1);
+                EXPECT_NEAR(to.x - from.x, 100, 0.01) << pixelsPerMillimetre;
+            }
+        EXPECT_EQ(views, 2);
+    }
 }
 
 TEST_F(Viewers, TellHowTheUserMoves)
