@@ -45,11 +45,12 @@ protected:
     void Start(int samples)
     {
         ASSERT_TRUE(picture->Resize(Size, Size, samples));
-        glViewport(0, 0, Size, Size);
+        DrawState state;
+        state.view = {0, 0, Size, Size};
+        state.WriteDepths(GL_LEQUAL);
+        CardState::Set(state);
         glClearColor(0, 0, 0, 0);
         glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-        glEnable(GL_DEPTH_TEST);
-        glDepthFunc(GL_LEQUAL);
         View view;
         view.size = {Size, Size};
         view.projection[0] = view.projection[5] = 2.f / Size;
@@ -99,26 +100,10 @@ int CountLit(const std::vector<Pixel>& pixels)
 TEST_F(PainterTest, ThereIsAProgramForAllThatMayCome)
 {
     using enum ProgramKind::Bit;
-    for (const std::uint32_t what : {0u,
-                                     +Textured,
-                                     Textured | MadeCoordinates,
-                                     +Tinted,
-                                     +Lit,
-                                     Lit | Textured,
-                                     Lit | Textured | MadeCoordinates,
-                                     Lit | Tinted,
-                                     +Pen,
-                                     +Symbols,
-                                     Symbols | Tinted,
-                                     Pixels | Textured,
-                                     +Pieces,
-                                     Lit | Pieces,
-                                     +LeafColours,
-                                     Lit | LeafColours,
-                                     Pen | LeafColours,
-                                     Lit | Backs,
-                                     Lit | Fronts | Textured | MadeCoordinates,
-                                     Lit | Pieces | Fronts})
+    for (const std::uint32_t what :
+         {0u, +Textured, Textured | MadeCoordinates, +Tinted, +Lit, Lit | Textured, Lit | Textured | MadeCoordinates,
+          Lit | Tinted, +Pen, +Symbols, Symbols | Tinted, Pixels | Textured, +Pieces, Lit | Pieces, Lit | LeafMaterials,
+          Lit | OneSide, Lit | OneSide | Textured | MadeCoordinates, Lit | Pieces | OneSide})
         for (const std::uint32_t cuts : {0u, +Cut, +Fenced, Cut | Fenced}) {
             const std::uint32_t kind = what | cuts;
             for (const LightKind& light : {LightKind{}, {true, 0}, {false, what & Lit ? 2 : 0}})
@@ -241,8 +226,8 @@ TEST_F(PainterTest, SmallShapesBlendInTheirOrderInOneCall)
     const auto draw = [&](bool together) {
         Start(0);
         painter->KeepOrder(true);
-        glEnable(GL_BLEND);
-        glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+        painter->SetPasses({});
+        CardState::Modify([](DrawState& state) { state.BlendOver(); });
         std::uint32_t shapes[3];
         for (int fan = 0; fan < 3; ++fan) {
             constexpr int Triangles[] = {1, 12, 40};
@@ -271,9 +256,7 @@ TEST_F(PainterTest, SmallShapesBlendInTheirOrderInOneCall)
             place.columns[1][3] = static_cast<float>(i * 11 % 30);
             painter->Draw(shapes[i % 3], look, {painter->GetStage().AddLeaf(place), frame, 0x70000000 | i * 99991});
         }
-        const std::vector<Pixel> pixels = Read();
-        glDisable(GL_BLEND);
-        return pixels;
+        return Read();
     };
     const std::vector<Pixel> oneByOne = draw(false);
     EXPECT_GT(CountLit(oneByOne), Size * Size / 2);

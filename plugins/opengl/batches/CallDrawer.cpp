@@ -26,8 +26,6 @@ bool CallDrawer::Manner::TellsSolids() const
 
 CallDrawer::CallDrawer(const Stage& stage)
     : _stage(stage),
-      _offsetWithin(
-          CardContext::Find<PFNGLPOLYGONOFFSETCLAMPPROC>("GL_ARB_polygon_offset_clamp", "glPolygonOffsetClamp")),
       _drawElementsFrom(CardContext::Find<PFNGLDRAWELEMENTSINSTANCEDBASEVERTEXBASEINSTANCEPROC>(
           "GL_ARB_base_instance", "glDrawElementsInstancedBaseVertexBaseInstance")),
       _drawArraysFrom(CardContext::Find<PFNGLDRAWARRAYSINSTANCEDBASEINSTANCEPROC>("GL_ARB_base_instance",
@@ -51,7 +49,6 @@ void CallDrawer::Begin(const Manner& manner, const Staged& staged)
 
 void CallDrawer::Forget()
 {
-    ClipAtCut(false);
     glBindVertexArray(_arrays);
     glBindSampler(PictureUnit, 0); // their textures may have no coarser pixels
     _applied = {};
@@ -59,7 +56,6 @@ void CallDrawer::Forget()
 
 void CallDrawer::End()
 {
-    ClipAtCut(false);
     glBindVertexArray(0);
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
     glBindSampler(PictureUnit, 0);
@@ -152,32 +148,53 @@ void CallDrawer::Point(const Call& call)
     Bind(FrameUnit, places.frames);
 }
 
-void CallDrawer::ClipAtCut(bool on)
-{
-    if (std::exchange(_clipsAtCut, on) != on)
-        (on ? glEnable : glDisable)(GL_CLIP_DISTANCE0);
-}
-
 /// Thin triangles seen from their edge would step behind all that they cover. Cards move corners by parts of a pixel, and with them
 /// faces that lie in one plane: as much is enough to come ahead.
-void CallDrawer::SetOffset(bool on)
+DrawState::Offset CallDrawer::GetOffset() const
 {
     constexpr float Ahead = -1.f / 64;
-    const bool isAhead = _manner.AreSurfacesAhead();
-    on = on && !_manner.isCapping; // of parts that touch each other the nearest back is wanted
-    on = on && (isAhead || _manner.offsetFactor != 0 || _manner.offsetUnits != 0);
-    if (_applied.offset == on)
-        return;
-    _applied.offset = on;
-    for (const GLenum shown : {GL_POLYGON_OFFSET_FILL, GL_POLYGON_OFFSET_LINE}) // edges cover wires too
-        (on ? glEnable : glDisable)(shown);
-    if (!on)
-        return;
-    const float factor = isAhead ? Ahead : _manner.offsetFactor, units = isAhead ? 0 : _manner.offsetUnits;
-    if (_offsetWithin)
-        _offsetWithin(factor, units, isAhead ? -_manner.mostOffset : _manner.mostOffset);
-    else
-        glPolygonOffset(factor, units);
+    if (_manner.isCapping) // of parts that touch each other the nearest back is wanted
+        return {};
+    if (_manner.AreSurfacesAhead())
+        return {Ahead, 0, -_manner.mostOffset};
+    if (_manner.offsetFactor == 0 && _manner.offsetUnits == 0)
+        return {};
+    return {_manner.offsetFactor, _manner.offsetUnits, _manner.mostOffset};
+}
+
+/// Nothing in it depends on the call before.
+DrawState CallDrawer::GetState(const Call& call, std::uint32_t kind) const
+{
+    const Look& look = _stage.GetLook(call.look);
+    const GLenum mode = GetMode(call);
+    const bool isSurface = mode == GL_TRIANGLES; // bands of lines are triangles too: they take no offset
+    DrawState state = _manner.state;
+    state.isCutOff = ProgramKind::ClipsAtCut(kind);
+    if (isSurface)
+        state.filling = look.filling != GL_FILL ? look.filling : _manner.filling;
+    const bool isFilled = state.filling == GL_FILL;
+    // Of two wires in one place that of the flatter face wins
+    const bool isOffsetNow = _manner.surfaces != Surfaces::TellPlanes || !isFilled;
+    const bool keepsPlace = look.isCutFace && _manner.AreSurfacesAhead(); // its order tells who is ahead
+    if (isSurface && isOffsetNow && !keepsPlace && (isFilled || !_manner.areWiresOnFaces))
+        state.offset = GetOffset();
+    if (!isFilled)
+        state.lineWidth = _manner.wireWidth;
+    else if (kind & ProgramKind::Rims)
+        state.lineWidth = std::max(look.width, _rims.width);
+    if (_manner.areMarksOnTop && kind & (ProgramKind::Symbols | ProgramKind::Pixels))
+        state.depth.isWritten = true;
+    if (_manner.tellsFaces && mode == GL_LINES) // they lie over glass
+        state.stencil.mark = AllBits - UnderGlass;
+    if (look.fading != Look().fading && !_manner.isSeenThrough) {
+        state.blending.targets = 1;
+        state.depth.isWritten = false; // it hides no thinner one in its place
+    }
+    if (_manner.fadingWidth > 0 && IsFading(call))
+        state.stencil.mark |= FadingEdge;
+    if (!isSurface && _manner.isSeenThrough && !_manner.showsColours) // a line that shows among what only hides
+        state.channels[0] = DrawState::AllChannels;
+    return state;
 }
 
 // ---- calls
@@ -201,13 +218,19 @@ bool CallDrawer::IsBodyLine(const Call& call) const
     return IsLine(call) && _stage.GetLook(call.look).kind & ProgramKind::Lit;
 }
 
+bool CallDrawer::IsMark(const Call& call) const
+{
+    constexpr std::uint32_t Kinds = ProgramKind::Symbols | ProgramKind::Pixels;
+    return call.kind != Call::Other && _stage.GetLook(call.look).kind & Kinds;
+}
+
 bool CallDrawer::IsFading(const Call& call) const
 {
     return IsLine(call) && !IsBodyLine(call) && _stage.GetLook(call.look).width <= _manner.fadingWidth;
 }
 
 /// The program that the call needs. False: it isn't seen now.
-bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& kind) const
+bool CallDrawer::FindKind(const Call& call, std::uint32_t more, std::uint32_t& kind) const
 {
     const bool isCut = call.kind == Call::Cut;
     const GLenum mode = GetMode(call);
@@ -217,11 +240,11 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         isSurface &&
         (_manner.isCapping || (look.kind & ProgramKind::Lit && (_manner.showsColours || _manner.shownInstead)));
     constexpr std::uint32_t Pictures = ProgramKind::Textured | ProgramKind::MadeCoordinates;
-    const bool isParted = _manner.pictures != Pictures::Whole && !_manner.shownInstead && IsParted(call);
-    if (side == ProgramKind::Parted && !isParted)
+    const bool isParted = _manner.pixels != Pass::Pixels::All && !_manner.shownInstead && IsParted(call);
+    if (more == ProgramKind::Parted && !isParted)
         return false;
     kind = look.kind | _manner.viewKind | (isParted ? std::uint32_t{ProgramKind::Parted} : 0);
-    if (isParted && (_manner.hasBorders || _manner.pictures == Pictures::Borders))
+    if (isParted && _manner.hasBorders)
         kind |= ProgramKind::Bordered;
     if (_manner.surfaces == Surfaces::TellPlanes && !_manner.isCapping)
         kind |= ProgramKind::TellsPlane;
@@ -229,22 +252,22 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         const bool isLetter = look.kind & ProgramKind::Pixels;
         if (!isLitSurface || isLetter || look.filling != GL_FILL || _manner.filling != GL_FILL) // wires stay open
             return false;
-        const bool isOfLines = side & (ProgramKind::Rims | ProgramKind::AtEdges);
-        if (look.isBorderAlone ? !isOfLines : !look.isClosed && !(side & ProgramKind::Rims))
+        const bool isOfLines = more & (ProgramKind::Rims | ProgramKind::AtEdges);
+        if (look.isBorderAlone ? !isOfLines : !look.isClosed && !(more & ProgramKind::Rims))
             return false;
         kind = (look.kind & ~Pictures) | ProgramKind::Lit;
-        if (side & ProgramKind::CapColour && !(look.kind & ProgramKind::Lit))
+        if (more & ProgramKind::CapColour && !(look.kind & ProgramKind::Lit))
             kind |= ProgramKind::Unlit;
         constexpr std::uint32_t Others = ProgramKind::CapCount | ProgramKind::AtEdges;
-        if (side & ProgramKind::CapColour && !(side & Others) && look.rule != TextureRule::Reflection)
+        if (more & ProgramKind::CapColour && !(more & Others) && look.rule != TextureRule::Reflection)
             kind |= look.kind & ProgramKind::Textured;
-        if (side & ProgramKind::Rims && _rims.areOnFaces && TakesOpacity(look.rule) && !look.reflects)
+        if (more & ProgramKind::Rims && _rims.areOnFaces && TakesOpacity(look.rule) && !look.reflects)
             kind |= look.kind & Pictures;
         kind |= isOfLines ? _manner.viewKind : _manner.viewKind & ProgramKind::Fenced;
     }
     if (isLitSurface)
-        kind |= side;
-    else if (side == ProgramKind::Backs ||
+        kind |= more;
+    else if (_manner.drawn == Pass::Drawn::Backs ||
              (_manner.shownInstead && !(_manner.shownInstead == ProgramKind::Normals && IsBodyLine(call))))
         return false;
     else if (isSurface && !(kind & ProgramKind::Pixels)) {
@@ -281,8 +304,6 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         kind |= ProgramKind::Joined;
     if (isCut)
         kind |= ProgramKind::Pieces;
-    else if (call.kind == Call::Kept)
-        kind |= ProgramKind::LeafColours;
     if (isSurface && !(kind & (ProgramKind::Rims | ProgramKind::CapCount)) &&
         (isCut ? call.pieces.materials : call.places.materials))
         kind |= ProgramKind::LeafMaterials;
@@ -291,44 +312,34 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     return true;
 }
 
-void CallDrawer::Draw(const Call& call, std::uint32_t side)
+void CallDrawer::Draw(const Call& call, std::uint32_t more)
 {
-    if (_manner.marks != Marks::WithAll) {
-        constexpr std::uint32_t Kinds = ProgramKind::Symbols | ProgramKind::Pixels;
-        const bool isMark = call.kind != Call::Other && _stage.GetLook(call.look).kind & Kinds;
-        if (isMark == (_manner.marks == Marks::LeftOut))
-            return;
-    }
     if (call.kind == Call::Other) {
-        if (side != ProgramKind::Backs && side != ProgramKind::Parted && !_manner.isCapping && !_manner.shownInstead) {
-            SetOffset(false);
-            ClipAtCut(false);
-            const bool isLater = _manner.surfaces == Surfaces::TellPlanes; // which others don't know
-            if (isLater)
-                for (const GLuint told : {1u, 2u})
-                    glColorMaski(told, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+        if (_manner.drawn != Pass::Drawn::Backs && more != ProgramKind::Parted && !_manner.isCapping &&
+            !_manner.shownInstead) {
+            DrawState state = _manner.state;
+            if (_manner.surfaces == Surfaces::TellPlanes) // which others don't know
+                state.channels[1] = state.channels[2] = 0;
+            CardState::Set(state);
             call.interlude->DrawPart(call.shape, _manner.viewKind);
-            if (isLater)
-                for (const GLuint told : {1u, 2u})
-                    glColorMaski(told, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
             glBindVertexArray(_arrays);
             _applied = {};
         }
         return;
     }
     std::uint32_t kind;
-    if (!FindKind(call, side, kind))
+    if (!FindKind(call, more, kind))
         return;
     constexpr std::uint32_t HiddenRod = ProgramKind::LitLine | ProgramKind::UnderFaces;
     constexpr std::uint32_t Others = ProgramKind::Cut | ProgramKind::Fenced | ProgramKind::Textured | ProgramKind::Pen;
     if (_manner.sortsBodyLines && (kind & (HiddenRod | Others)) == HiddenRod) {
         kind |= ProgramKind::SortedLine;
-        DrawAs(kind & ~ProgramKind::UnderFaces, call, side);
+        DrawAs(kind & ~ProgramKind::UnderFaces, call, more);
     }
-    DrawAs(kind, call, side);
+    DrawAs(kind, call, more);
 }
 
-void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side)
+void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t more)
 {
     const ShapeProgram& program = _programs.Get(kind, _manner.light);
     if (!program.program.GetName())
@@ -336,13 +347,11 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side
     const Look& look = _stage.GetLook(call.look);
     if (_applied.program != &program || _applied.look != call.look)
         program.Apply(look, kind, _manner.coversBlurred ? 1 : 0);
-    ClipAtCut(ProgramKind::ClipsAtCut(kind));
     _applied.program = &program;
     _applied.look = call.look;
     if (kind & ProgramKind::Rims) {
         glUniform1i(program.firstRim, _rims.first);
         glUniform1i(program.areOnFaces, _rims.areOnFaces);
-        glLineWidth(std::max(look.width, _rims.width));
     }
     if ((kind & ProgramKind::CapCrowd) == ProgramKind::CapCrowd)
         glUniform2i(program.orderBits, _order.known, _order.counted);
@@ -353,74 +362,29 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side
                                                                                                                : 1);
     }
     if ((kind & ProgramKind::Parted) == ProgramKind::Parted)
-        glUniform1i(program.showsOpaque, side == ProgramKind::Parted ? static_cast<GLint>(_manner.pictures) : 0);
+        glUniform1i(program.showsOpaque, more == ProgramKind::Parted ? static_cast<GLint>(_manner.pixels) : 0);
     if (kind & (ProgramKind::UnderFaces | ProgramKind::OnFaces | ProgramKind::FaceDepths))
         glUniform3fv(program.facePlace, 1, _manner.GetFacePlace().data());
 
-    // Bands of lines are triangles too: they take no offset.
+    const DrawState state = GetState(call, kind);
+    CardState::Set(state);
+    glUniform1i(program.isWire, state.filling != GL_FILL);
     const bool isCut = call.kind == Call::Cut;
-    const bool isSurface = GetMode(call) == GL_TRIANGLES;
-    const GLenum filling = look.filling != GL_FILL ? look.filling : _manner.filling;
-    const bool isFilled = !isSurface || filling == GL_FILL;
-    // Of two wires in one place that of the flatter face wins
-    const bool isOffsetNow = _manner.surfaces != Surfaces::TellPlanes || !isFilled;
-    const bool keepsPlace = look.isCutFace && _manner.AreSurfacesAhead(); // its order tells who is ahead
-    SetOffset(isSurface && isOffsetNow && !keepsPlace && (isFilled || !_manner.areWiresOnFaces));
-    if (!isFilled) {
-        glUniform1i(program.isWire, 1);
-        glPolygonMode(GL_FRONT_AND_BACK, filling);
-        glLineWidth(_manner.wireWidth);
-    }
-    const bool isOnTop = _manner.areMarksOnTop && kind & (ProgramKind::Symbols | ProgramKind::Pixels);
-    if (isOnTop)
-        glDepthMask(GL_TRUE);
-    const bool isLineOverGlass = _manner.tellsFaces && GetMode(call) == GL_LINES;
-    if (isLineOverGlass)
-        glStencilFunc(GL_ALWAYS, AllBits - UnderGlass, AllBits);
-    const bool isFaint = look.fading != Look().fading && !_manner.isSeenThrough;
-    if (isFaint) {
-        glEnablei(GL_BLEND, 0);
-        glDepthMask(GL_FALSE); // it hides no thinner one in its place
-    }
-    const bool isFading = _manner.fadingWidth > 0 && IsFading(call);
-    if (isFading)
-        _manner.pixels.Mark(FadingEdge);
-    const bool isShownAmongHidden = !isSurface && _manner.isSeenThrough && !_manner.showsColours; // a line
-    if (isShownAmongHidden)
-        glColorMaski(0, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     if ((kind & ProgramKind::LitLine) == ProgramKind::LitLine)
         glUniform1i(program.tellsWidth, _manner.tellsWidths);
-    if (_manner.areHighlightsAlone)
-        glUniform1i(program.areHighlightsAlone, 1);
+    glUniform1i(program.areHighlightsAlone, _manner.drawn == Pass::Drawn::HighlightedLines);
+    if (kind & ProgramKind::OneSide)
+        glUniform1i(program.shownSide, _manner.drawn == Pass::Drawn::Backs);
     if (isCut) {
         DrawPieces(call.pieces, program);
     } else {
-        if (kind & ProgramKind::LeafColours)
-            glUniform1i(program.leafColour, static_cast<GLint>(call.places.colour));
+        glUniform1i(program.leafColour,
+                    static_cast<GLint>(call.kind == Call::Kept ? call.places.colour : LeafColours::Other));
         if (kind & ProgramKind::Levels)
             glUniform1i(program.level, static_cast<GLint>(call.places.level));
         if (const CardPage* const page = _stage.GetShape(call.shape).pointPage; kind & ProgramKind::Outline)
             Bind(PointUnit, page ? page->fours : _staged.pointTexture);
         DrawShape(call);
-    }
-    if (_manner.areHighlightsAlone)
-        glUniform1i(program.areHighlightsAlone, 0);
-    if (isShownAmongHidden)
-        glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-    if (isLineOverGlass)
-        glStencilFunc(GL_ALWAYS, AllBits, AllBits);
-    if (isFading)
-        _manner.pixels.Mark(0);
-    if (isFaint) {
-        glDisablei(GL_BLEND, 0);
-        glDepthMask(!_manner.putsHighlightsLast);
-    }
-    if (isOnTop)
-        glDepthMask(GL_FALSE);
-    if (!isFilled) {
-        glUniform1i(program.isWire, 0);
-        glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
-        glLineWidth(1);
     }
 }
 
@@ -453,7 +417,7 @@ void CallDrawer::DrawCorners(const Shape& shape)
     Point(shape);
     UseArray(InstanceNumbers, false);
     UseArray(InstanceColour, false);
-    SetOffset(true);
+    CardState::Modify([this](DrawState& state) { state.offset = GetOffset(); });
     const auto count = static_cast<GLsizei>(shape.count);
     const auto firstPoint = static_cast<GLint>(shape.firstPoint);
     if (shape.firstCorner == Shape::None)

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "opengl/batches/CallList.h"
+#include "opengl/batches/Pass.h"
 #include "opengl/batches/ShapePrograms.h"
+#include "opengl/gl/DrawState.h"
 #include "opengl/shaders/LineDepths.h"
 #include "opengl/shaders/ShaderTexts.h"
 
@@ -18,51 +20,34 @@ public:
     /// Of surfaces. Offset: they take what was set, if any. TellPlanes: see Picture::RecordPlanes. Ahead: they
     /// cover all that they touch
     enum class Surfaces { Offset, TellPlanes, Ahead };
-    /// Of surfaces that are opaque in some places alone. Parted: those come before all others, and hide; First, Rest: one after
-    /// the other, with something between them. Borders: of opaque pixels, as these look now. Hiding: depths alone, of pixels whose
-    /// texels are opaque for the most part
-    enum class Pictures { Whole, Parted, OpaqueAlone, First, Rest, Borders, Hiding };
-    /// Marks, letters and pictures that keep their size. Alone: nothing else comes
-    enum class Marks { WithAll, Alone, LeftOut };
     /// Of the stencil: what glass tinges later; lines that grow faint where they crowd.
     static constexpr GLint UnderGlass = 0x40, FadingEdge = 0x20, AllBits = 0xFF;
-    /// That a view may change, by their stencil, and what marks them then.
-    struct Pixels
-    {
-        GLenum test = GL_ALWAYS;
-        GLint mark = 0;
-        GLuint tested = 0, marked = 0; ///< bits of it
-
-        void Mark(GLint more) const { glStencilFunc(test, mark | more, tested); }
-    };
     /// What holds for all calls of a flush.
     struct Manner
     {
+        DrawState state;            ///< in which each call is drawn, but for what its look asks
         bool areMarksOnTop = false; ///< marks and letters hide what is highlighted later
         std::uint32_t viewKind = 0; ///< the bits of ProgramKind that follow from the view
         LightKind light;
-        std::uint32_t shownInstead = 0;  ///< this kind of program's picture of surfaces, and rods for Normals
-        std::uint32_t outlineKind = 0;   ///< … and from what outlines know of faces
-        std::uint32_t lineKind = 0;      ///< … and other lines
-        std::uint32_t markKind = 0;      ///< … and marks, letters and pictures
-        float depthPlace[2] = {0, 0};    ///< where their depths were taken, from a pixel's middle …
-        bool haveCaps = false;           ///< … and whether some are those of cuts
-        bool sortsBodyLines = false;     ///< by NearestDepths, before all faces and others
-        bool tellsWidths = false;        ///< of the same, see CrowdedEdges::BeginRods
-        bool isCapping = false;          ///< of closed bodies alone
-        GLenum filling = GL_FILL;        ///< of looks that are filled
-        float wireWidth = 1;             ///< of looks that are not, in pixels
-        bool areWiresOnFaces = false;    ///< they take no offset
-        bool putsHighlightsLast = false; ///< lines that no depths tell apart
-        bool areHighlightsAlone = false; ///< … that are drawn now
-        bool joinsLines = false;         ///< thin ones are bands, too
-        bool isSeenThrough = false;      ///< perhaps
-        Marks marks = Marks::WithAll;
-        bool tellsFaces = false;                 ///< from lines, by UnderGlass
-        float fadingWidth = 0;                   ///< of lines that are marked by FadingEdge, at most. 0: none
-        Pixels pixels;                           ///< … among these
-        Pictures pictures = Pictures::Whole;     ///< numbers that shaders know
-        bool hasBorders = false;                 ///< after all others: see Pictures::Borders
+        std::uint32_t shownInstead = 0; ///< this kind of program's picture of surfaces, and rods for Normals
+        std::uint32_t outlineKind = 0;  ///< … and from what outlines know of faces
+        std::uint32_t lineKind = 0;     ///< … and other lines
+        std::uint32_t markKind = 0;     ///< … and marks, letters and pictures
+        float depthPlace[2] = {0, 0};   ///< where their depths were taken, from a pixel's middle …
+        bool haveCaps = false;          ///< … and whether some are those of cuts
+        bool sortsBodyLines = false;    ///< by NearestDepths, before all faces and others
+        bool tellsWidths = false;       ///< of the same, see CrowdedEdges::BeginRods
+        bool isCapping = false;         ///< of closed bodies alone
+        GLenum filling = GL_FILL;       ///< of looks that are filled
+        float wireWidth = 1;            ///< of looks that are not, in pixels
+        bool areWiresOnFaces = false;   ///< they take no offset
+        bool joinsLines = false;        ///< thin ones are bands, too
+        bool isSeenThrough = false;     ///< perhaps
+        bool tellsFaces = false;        ///< from lines, by UnderGlass
+        float fadingWidth = 0;          ///< of lines that are marked by FadingEdge, at most. 0: none
+        Pass::Drawn drawn = Pass::Drawn::All;
+        Pass::Pixels pixels = Pass::Pixels::All; ///< of cutouts
+        bool hasBorders = false;                 ///< … these are drawn by themselves
         bool coversBlurred = false;              ///< lines, by a pixel more
         float offsetFactor = 0, offsetUnits = 0; ///< that surfaces take …
         float mostOffset = 0;                    ///< … at most
@@ -89,7 +74,8 @@ public:
     ~CallDrawer();
 
     void Begin(const Manner& manner, const Staged& staged);
-    void Forget(); ///< others draw meanwhile, or may have changed what the last call had set
+    void Forget(); ///< others draw meanwhile, or may have bound what the last call needs no more
+    void DrawIn(const DrawState& state) { _manner.state = state; } ///< what comes until the next Begin
     struct Rims
     {
         int first = 0;
@@ -98,14 +84,16 @@ public:
     };
     void SetRims(const Rims& rims) { _rims = rims; }   ///< for kinds that draw them
     void SetOrder(OrderBits order) { _order = order; } ///< … that count a crowd
-    /// The side is a bit of ProgramKind; 0: both. Parted: opaque pixels of pictures alone.
-    void Draw(const Call& call, std::uint32_t side);
+    /// With bits of ProgramKind that this pass asks of lit surfaces. Parted: it shows nothing else.
+    void Draw(const Call& call, std::uint32_t more);
     bool IsParted(const Call& call) const; ///< where pictures are
     bool IsSurface(const Call& call) const { return call.kind != Call::Other && GetMode(call) == GL_TRIANGLES; }
     bool IsLine(const Call& call) const { return call.kind != Call::Other && GetMode(call) == GL_LINES; }
     bool IsBodyLine(const Call& call) const;
+    bool IsMark(const Call& call) const;  ///< or a letter, or an image that keeps its size
     void DrawCorners(const Shape& shape); ///< with the program in use. Places, normals, coordinates come at 0 to 2
     void End();
+    bool MakeNextProgram() { return _programs.MakeNext(); }
 
     /// Asked before each call: when it answers true the rest is left out. Null: nobody is in a hurry.
     void SetInterruption(std::function<bool()> isInterrupted) { _isInterrupted = std::move(isInterrupted); }
@@ -116,7 +104,7 @@ private:
     {
         const ShapeProgram* program = nullptr;
         std::uint32_t look = Shape::None;
-        int kind = -1, offset = -1; // unknown
+        int kind = -1; // unknown
         GLuint points = 0, corners = 0, instances = 0, first = 0, textures[UnitCount] = {};
     };
 
@@ -124,12 +112,12 @@ private:
     void Bind(TextureUnit unit, GLuint texture);
     void Point(const Shape& shape);
     void Point(const Call& call);
-    void SetOffset(bool on);
-    void ClipAtCut(bool on);
+    DrawState::Offset GetOffset() const;
+    DrawState GetState(const Call& call, std::uint32_t kind) const;
     GLenum GetMode(const Call& call) const;
     bool IsFading(const Call& call) const;
-    bool FindKind(const Call& call, std::uint32_t side, std::uint32_t& kind) const;
-    void DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side);
+    bool FindKind(const Call& call, std::uint32_t more, std::uint32_t& kind) const;
+    void DrawAs(std::uint32_t kind, const Call& call, std::uint32_t more);
     void DrawShape(const Call& call);
     void DrawPieces(const Pieces& pieces, const ShapeProgram& program);
 
@@ -141,11 +129,9 @@ private:
     std::uint32_t _usedArrays = 0; // a bit for each attribute
     Rims _rims;
     OrderBits _order;
-    bool _clipsAtCut = false;
     GLuint _arrays = 0;
     std::function<bool()> _isInterrupted;
     // Null: the card has none
-    PFNGLPOLYGONOFFSETCLAMPPROC _offsetWithin;
     PFNGLDRAWELEMENTSINSTANCEDBASEVERTEXBASEINSTANCEPROC _drawElementsFrom;
     PFNGLDRAWARRAYSINSTANCEDBASEINSTANCEPROC _drawArraysFrom;
 };

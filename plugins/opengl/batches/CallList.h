@@ -47,6 +47,7 @@ public:
 
     bool IsEmpty() const { return _count == 0; }
     std::span<Call> GetAll() { return {_calls.data(), _count}; }
+    std::span<const Call> GetAll() const { return {_calls.data(), _count}; }
     void Sort(); ///< before they are drawn. Some may join
     /// Each with its number, the second one.
     std::span<const std::pair<std::uint64_t, std::uint32_t>> GetOrder() const { return _order; }

@@ -1,5 +1,6 @@
 #include "opengl/batches/Painter.h"
 
+#include "opengl/gl/DrawState.h"
 #include "opengl/meshes/Symbols.h"
 #include "opengl/shaders/LineDepths.h"
 #include "opengl/shaders/ShaderTexts.h"
@@ -18,8 +19,6 @@ Painter::Painter()
     glGenQueries(1, &_bodyLinePixels);
     glBeginQuery(GL_SAMPLES_PASSED, _bodyLinePixels); // none yet
     glEndQuery(GL_SAMPLES_PASSED);
-    glEnable(GL_PROGRAM_POINT_SIZE);
-    glDisable(GL_DITHER); // colours arrive as they are
 }
 
 Painter::~Painter()
@@ -198,11 +197,6 @@ void Painter::PutWiresOnFaces(bool on)
     Change(_manner.areWiresOnFaces, on);
 }
 
-void Painter::PutHighlightsLast(bool on)
-{
-    Change(_manner.putsHighlightsLast, on);
-}
-
 void Painter::JoinLines(bool on)
 {
     Change(_manner.joinsLines, on);
@@ -230,20 +224,25 @@ void Painter::SeeThrough(bool on)
     Change(_manner.isSeenThrough, on);
 }
 
-void Painter::HideByPictures(CallDrawer::Pictures pictures, bool tellsPlane)
+void Painter::SetPasses(std::vector<Pass> passes)
 {
-    Change(_manner.pictures, pictures);
-    Change(_doPicturesTellPlanes, tellsPlane);
+    if (passes.empty() && KeepsOrder()) // one sees the inside of lit surfaces through their outside
+        passes = {{.drawn = Pass::Drawn::Backs}, {.drawn = Pass::Drawn::Fronts}};
+    else if (passes.empty())
+        passes.emplace_back();
+    if (passes == _passes && !_isPlayedForEach)
+        return;
+    Flush();
+    _passes = std::move(passes);
+    _isPlayedForEach = false;
 }
 
-void Painter::ShowSide(std::uint32_t side)
+void Painter::SetPassesOfPlay(std::vector<Pass> passes)
 {
-    Change(_side, side);
-}
-
-void Painter::ShowPicturesAlone(bool on)
-{
-    Change(_manner.pictures, on ? CallDrawer::Pictures::OpaqueAlone : CallDrawer::Pictures::Whole);
+    Flush();
+    _passes = std::move(passes);
+    _isPlayedForEach = true;
+    std::ranges::for_each(_passes, [this](const Pass& pass) { TakeCopies(pass); });
 }
 
 void Painter::KeepMarksOnTop(bool on)
@@ -251,20 +250,14 @@ void Painter::KeepMarksOnTop(bool on)
     Change(_manner.areMarksOnTop, on);
 }
 
-void Painter::ShowMarks(CallDrawer::Marks marks)
-{
-    Change(_manner.marks, marks);
-}
-
 void Painter::TellFaces(bool on)
 {
     Change(_manner.tellsFaces, on);
 }
 
-void Painter::MarkFadingEdges(float width, const CallDrawer::Pixels& pixels)
+void Painter::MarkFadingEdges(float width)
 {
     Change(_manner.fadingWidth, width);
-    _manner.pixels = pixels;
 }
 
 void Painter::StandOnGlass(GLuint depths)
@@ -316,7 +309,9 @@ void Painter::UploadView()
 
 void Painter::DrawNext(const Shape& shape, std::uint32_t look, const Instance& instance)
 {
-    if (!_stage.Join(_calls.GetLast(look, instance), shape))
+    if (shape.mode == GL_POINTS && !KeepsOrder())
+        _points.Add(shape, look, instance);
+    else if (!_stage.Join(_calls.GetLast(look, instance), shape))
         Draw(_stage.AddShape(nullptr, shape), look, instance);
 }
 
@@ -348,31 +343,21 @@ void Painter::Gather()
 void Painter::Flush()
 {
     Gather();
+    _points.MoveInto(_calls, _stage);
     if (!_calls.IsEmpty()) {
         _calls.Sort();
         UploadView();
         _manner.viewKind = GetViewKind();
         _manner.light.isOne = _view.HasOneLight();
-        const CallDrawer::Staged staged = Send();
+        _manner.state = CardState::Get();
         _manner.mostOffset = LineDepths::GetMostOffset(_view);
+        const DrawnIn drawnIn(_manner.state); // the last one leaves nothing behind
+        const CallDrawer::Staged staged = Send();
         _drawer.Begin(_manner, staged);
-        if (_manner.isCapping) {
+        if (_manner.isCapping)
             DrawForCap();
-        } else if (_manner.pictures == CallDrawer::Pictures::OpaqueAlone ||
-                   _manner.pictures == CallDrawer::Pictures::Borders) {
-            DrawCalls(ProgramKind::Parted);
-        } else if (_manner.pictures == CallDrawer::Pictures::First) {
-            _hasGlass |= HasGlass();
-            DrawOpaquePixels(staged);
-        } else if (_manner.pictures == CallDrawer::Pictures::Hiding) {
-            HideByTexels(staged);
-        } else if (KeepsOrder()) {
-            DrawInOrder(staged);
-        } else {
-            DrawCalls(0, &staged);
-            if (_manner.putsHighlightsLast)
-                DrawHighlightsAgain(staged);
-        }
+        else
+            DrawPasses(staged);
         _drawer.End();
         if (_buffers.AreMany())
             _buffers.Done();
@@ -384,25 +369,65 @@ void Painter::Flush()
     EndRound();
 }
 
-/// Where the order shows, one sees the inside of lit surfaces through their outside: `side` is drawn alone.
-void Painter::DrawCalls(std::uint32_t side, const CallDrawer::Staged* staged)
+Painter::Found Painter::FindContent() const
 {
-    bool areFacesKnown = !staged || !_picture;
-    for (const auto& [order, number] : _calls.GetOrder()) {
-        if (_drawer.IsInterrupted())
-            break;
-        if (!areFacesKnown && _drawer.IsBodyLine(_calls[number])) { // all faces of the flush are there
-            areFacesKnown = true;
-            HideBodyLines(*staged);
-        }
-        _drawer.Draw(_calls[number], side);
+    Found found;
+    for (const Call& call : _calls.GetAll()) {
+        const bool isCutout = _drawer.IsParted(call);
+        found.hasCutouts |= isCutout && !_manner.shownInstead;
+        found.hasGlass |= !isCutout && _drawer.IsSurface(call);
+        found.hasTubes |= _drawer.IsBodyLine(call);
     }
-    if (std::exchange(_countsBodyLines, false))
-        glEndQuery(GL_SAMPLES_PASSED);
-    if (!std::exchange(_areRodsFading, false))
-        return;
-    _drawer.Forget();
-    _picture->FadeRods(*_crowds, static_cast<int>(std::max(std::round(_view.symbolSize / SymbolSize), 1.f)));
+    return found;
+}
+
+bool Painter::IsNeeded(const Pass& pass, const Found& found) const
+{
+    if (pass.drawn == Pass::Drawn::Tubes)
+        return found.hasTubes && _picture;
+    if (pass.drawn == Pass::Drawn::Cutouts)
+        return found.hasCutouts && (pass.pixels != Pass::Pixels::Borders || found.hasGlass);
+    return true;
+}
+
+void Painter::DrawPasses(const CallDrawer::Staged& staged)
+{
+    Found found = FindContent();
+    _found.hasCutouts |= found.hasCutouts;
+    _found.hasGlass |= found.hasGlass;
+    if (_isPlayedForEach) // glass may have come with other shapes
+        found.hasGlass = _found.hasGlass;
+    for (const Pass& pass : _passes)
+        if (IsNeeded(pass, found)) {
+            if (!_isPlayedForEach)
+                TakeCopies(pass);
+            Draw(pass, found, staged);
+        }
+}
+
+void Painter::DrawCalls(Pass::Drawn drawn)
+{
+    using enum Pass::Drawn;
+    const auto isWanted = [&](const Call& call) {
+        switch (drawn) {
+        case Faces:
+            return !_drawer.IsBodyLine(call);
+        case Tubes:
+            return _drawer.IsBodyLine(call);
+        case Marks:
+            return _drawer.IsMark(call);
+        case AllButMarks:
+            return !_drawer.IsMark(call);
+        case HighlightedLines:
+            return _drawer.IsLine(call) && MayBeHighlighted(call);
+        default:
+            return true;
+        }
+    };
+    DrawCalls(drawn == Backs || drawn == Fronts ? std::uint32_t{ProgramKind::OneSide}
+              : drawn == Cutouts                ? std::uint32_t{ProgramKind::Parted}
+                                                : 0u,
+              isWanted);
 }
 
 /// Some of what it draws.
@@ -422,39 +447,29 @@ bool Painter::MayBeHighlighted(const Call& call) const
     }
 }
 
-/// Where the last line is seen it is a highlighted one.
-void Painter::DrawHighlightsAgain(const CallDrawer::Staged& staged)
-{
-    CallDrawer::Manner manner = _manner;
-    manner.areHighlightsAlone = true;
-    bool hasBegun = false;
-    for (const auto& [order, number] : _calls.GetOrder()) {
-        if (!_drawer.IsLine(_calls[number]) || !MayBeHighlighted(_calls[number]) || _drawer.IsInterrupted())
-            continue;
-        if (!std::exchange(hasBegun, true))
-            _drawer.Begin(manner, staged);
-        _drawer.Draw(_calls[number], 0);
-    }
-}
-
-/// Those that come now, by the planes of faces.
-void Painter::HideBodyLines(const CallDrawer::Staged& staged)
+/// Thin cylinders as lines, by the planes of faces that are there by now.
+void Painter::DrawTubes(CallDrawer::Manner manner, const CallDrawer::Staged& staged)
 {
     _drawer.Forget();
-    const GLuint depths = _picture->CopyDepths(*_quad);
-    if (!depths)
-        return;
-    BindFaceDepths(depths);
-    CallDrawer::Manner manner = _manner;
-    manner.lineKind = ProgramKind::UnderFaces;
-    manner.haveCaps = false;
-    FindDepthPlace(manner);
-    manner.sortsBodyLines = SortBodyLines(depths);
-    _areRodsFading = _crowds && _picture->CopyColours() && _crowds->BeginRods();
-    manner.tellsWidths = _areRodsFading;
+    const GLuint depths = _picture->CopyDepths(*_quad, true);
+    const bool areFading = depths && _crowds && _picture->CopyColours() && _crowds->BeginRods(manner.state.stencil);
+    if (depths) {
+        BindFaceDepths(depths);
+        manner.lineKind = ProgramKind::UnderFaces;
+        manner.haveCaps = false;
+        FindDepthPlace(manner);
+        manner.sortsBodyLines = SortBodyLines(depths);
+        manner.tellsWidths = areFading;
+    }
     glBeginQuery(GL_SAMPLES_PASSED, _bodyLinePixels);
-    _countsBodyLines = true;
     _drawer.Begin(manner, staged);
+    DrawCalls(Pass::Drawn::Tubes);
+    glEndQuery(GL_SAMPLES_PASSED);
+    if (!areFading)
+        return;
+    _drawer.Forget();
+    const DrawnIn drawnIn(_manner.state);
+    _picture->FadeRods(*_crowds, static_cast<int>(std::max(std::round(_view.symbolSize / SymbolSize), 1.f)));
 }
 
 /// Where they take many pixels it pays to find those that lie well before all faces.
@@ -474,111 +489,50 @@ bool Painter::SortBodyLines(GLuint depths)
     return true;
 }
 
-/// Before all that blends. They hide from their true place, so that edges lie on them as on faces; then they cover faces in the same
-/// place as glass does.
-void Painter::DrawOpaquePixels(const CallDrawer::Staged& staged)
+void Painter::TakeCopies(const Pass& pass)
 {
-    if (!HasPictures())
+    if (!pass.reads.Has(Target::ColourBefore))
         return;
-    CallDrawer::Manner inPlace = _manner;
-    inPlace.pictures = CallDrawer::Pictures::Parted;
-    CallDrawer::Manner manner = inPlace;
-    manner.surfaces = _doPicturesTellPlanes ? CallDrawer::Surfaces::TellPlanes : CallDrawer::Surfaces::Offset;
-    HideInTruePlace(true);
-    _drawer.Begin(manner, staged);
-    DrawCalls(ProgramKind::Parted);
-    HideInTruePlace(false);
-    _drawer.Begin(inPlace, staged);
-    DrawCalls(ProgramKind::Parted);
-    _drawer.Begin(_manner, staged);
-}
-
-bool Painter::HasPictures()
-{
-    return !_manner.shownInstead &&
-           std::ranges::any_of(_calls.GetAll(), [this](const Call& call) { return _drawer.IsParted(call); });
-}
-
-bool Painter::HasGlass()
-{
-    return std::ranges::any_of(_calls.GetAll(),
-                               [this](const Call& call) { return _drawer.IsSurface(call) && !_drawer.IsParted(call); });
-}
-
-bool Painter::AwaitsBorders()
-{
-    Flush();
-    if (!std::exchange(_awaitsBorders, false))
-        return false;
-    TakeColours();
-    return true;
-}
-
-bool Painter::AwaitsHiding()
-{
-    Flush();
-    return std::exchange(_awaitsHiding, false);
-}
-
-void Painter::TakeColours()
-{
     const GLuint colours = _whole->CopyColours();
     glActiveTexture(GL_TEXTURE0 + SumTextureUnit); // caps bind their own
     glBindTexture(GL_TEXTURE_2D, colours);
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
 }
 
-/// Glass covers the borders of opaque pixels as it covers these, wherever it comes in the order: they are drawn last, in the colours
-/// that it left of them.
-void Painter::DrawInOrder(const CallDrawer::Staged& staged)
+void Painter::Draw(const Pass& pass, const Found& found, const CallDrawer::Staged& staged)
 {
-    using enum CallDrawer::Pictures;
-    if (_manner.pictures == Parted)
-        DrawOpaquePixels(staged);
     CallDrawer::Manner manner = _manner;
-    manner.hasBorders = _manner.pictures != Whole && HasPictures() && (_side == 0 ? HasGlass() : _hasGlass);
-    _drawer.Begin(manner, staged);
-    for (const std::uint32_t side : {ProgramKind::Backs, ProgramKind::Fronts})
-        if (_side == 0 || _side == side)
-            DrawCalls(side);
-    _awaitsBorders |= manner.hasBorders;
-    _awaitsHiding |= _manner.pictures != Whole && HasPictures();
-    if (_side != 0)
-        return;
-    if (std::exchange(_awaitsBorders, false)) {
-        TakeColours();
-        manner.pictures = Borders;
-        _drawer.Begin(manner, staged);
-        DrawCalls(ProgramKind::Parted);
+    manner.drawn = pass.drawn;
+    manner.pixels = pass.pixels;
+    manner.hasBorders = pass.pixels == Pass::Pixels::Borders ||
+                        (pass.pixels == Pass::Pixels::Clear && found.hasCutouts && found.hasGlass);
+    if (pass.drawn == Pass::Drawn::Cutouts) {
+        manner.state.depth.isWritten = pass.writes.Has(Target::Depth);
+        if (!pass.writes.Has(Target::Colour)) {
+            manner.state.channels[0] = 0;
+            manner.showsColours = false;
+        }
     }
-    if (std::exchange(_awaitsHiding, false))
-        HideByTexels(staged);
-}
-
-/// From afar most pixels of a tree are half clear, though few of its texels are: after all that blends they hide lines as they do
-/// faces.
-void Painter::HideByTexels(const CallDrawer::Staged& staged)
-{
-    CallDrawer::Manner manner = _manner;
-    manner.pictures = CallDrawer::Pictures::Hiding;
-    manner.surfaces = _doPicturesTellPlanes ? CallDrawer::Surfaces::TellPlanes : CallDrawer::Surfaces::Offset;
-    manner.showsColours = false;
-    HideInTruePlace(true);
-    glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+    if (pass.drawn == Pass::Drawn::Tubes)
+        return DrawTubes(manner, staged);
+    const bool tellsPlane = pass.writes.Has(Target::Plane);
+    if (pass.isInPlace) {
+        manner.surfaces = tellsPlane ? CallDrawer::Surfaces::TellPlanes : CallDrawer::Surfaces::Offset;
+        HideInTruePlace(true, tellsPlane);
+    }
     _drawer.Begin(manner, staged);
-    DrawCalls(ProgramKind::Parted);
-    glColorMaski(0, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-    HideInTruePlace(false);
+    DrawCalls(pass.drawn);
+    if (pass.isInPlace)
+        HideInTruePlace(false, tellsPlane);
 }
 
 /// What comes now.
-void Painter::HideInTruePlace(bool on)
+void Painter::HideInTruePlace(bool on, bool tellsPlane)
 {
     _isInTruePlace = on;
     _viewChanged = true;
     UploadView();
-    glDepthMask(on);
-    if (_doPicturesTellPlanes)
+    if (tellsPlane)
         Picture::RecordPlanes(on);
 }
 
@@ -592,6 +546,7 @@ void Painter::Forget()
 
 void Painter::EndRound()
 {
+    _points.Clear();
     _calls.Clear();
     _stage.Clear();
     ++_round;

@@ -2,6 +2,7 @@
 
 #include "opengl/batches/CallDrawer.h"
 #include "opengl/batches/CallList.h"
+#include "opengl/batches/PointCalls.h"
 #include "opengl/batches/Stage.h"
 #include "opengl/gl/BufferTexture.h"
 #include "opengl/gl/StreamBuffers.h"
@@ -9,6 +10,7 @@
 #include "opengl/sections/CapPainter.h"
 #include "opengl/targets/NearestDepths.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <functional>
@@ -99,39 +101,35 @@ public:
     void SetWireWidth(float pixels); ///< of looks that are not
     void PutWiresOnFaces(bool on);   ///< that are shown under them
 
-    void PutHighlightsLast(bool on); ///< of lines that no depths tell apart
-    bool PutsHighlightsLast() const { return _manner.putsHighlightsLast; }
+    /// In which all is drawn that comes now. None: all in one, or first the backs of lit surfaces where their order shows.
+    void SetPasses(std::vector<Pass> passes);
+    /// The stream is played for these alone, and once more for others: what they need to know of all of it was found before.
+    void SetPassesOfPlay(std::vector<Pass> passes);
+    bool IsNeeded(const Pass& pass) const { return IsNeeded(pass, _found); } ///< by what came since ForgetFound
+    void ForgetFound() { _found = {}; }
+    void ExpectGlass() { _found.hasGlass = true; } ///< beside cutouts
+    const std::vector<Pass>& GetPasses() const { return _passes; }
+    bool Draws(Pass::Drawn drawn) const ///< in one of the passes
+    {
+        return std::ranges::find(_passes, drawn, &Pass::drawn) != _passes.end();
+    }
+    bool DrawsCutoutsAlone() const
+    {
+        return std::ranges::all_of(_passes, [](const Pass& pass) { return pass.drawn == Pass::Drawn::Cutouts; });
+    }
+    bool DrawsBacksAlone() const { return Draws(Pass::Drawn::Backs) && !Draws(Pass::Drawn::Fronts); }
 
     /// With several samples a pixel, software renderers leave gaps between lines that are shorter than one: circles would be
     /// dashed.
     void JoinLines(bool on);
     void SeeThrough(bool on);        ///< what has such a colour
     void ShadeSurfaces(int shadows); ///< so many of those that are bound, see ShadowOverlay::Bind. 0: none
-    void StayBehindRods(GLuint colours, GLuint depths); ///< see Picture::OpenRods. 0: no more
-    /// Surfaces whose order shows hide what lies behind them where their picture is opaque. They tell their planes
-    /// where faces have.
-    void HideByPictures(CallDrawer::Pictures pictures, bool tellsPlane);
-    /// Of lit surfaces whose order shows: Backs or Fronts of ProgramKind, with which comes all else. 0: one after the other.
-    void ShowSide(std::uint32_t side);
-    bool ShowsBacksAlone() const { return _side == ProgramKind::Backs; }
+    void StayBehindRods(GLuint colours, GLuint depths);      ///< see Picture::OpenRods. 0: no more
     void SetPicture(Picture& picture) { _whole = &picture; } ///< that is drawn into
-    void ExpectGlass(bool on) { _hasGlass = on; }            ///< … beside pictures, with ShowSide
-    bool AwaitsBorders();                                    ///< of opaque pixels, after it
-    bool AwaitsHiding();                                     ///< of lines behind pictures, after all that blends
-    void ShowPicturesAlone(bool on);                         ///< the opaque pixels of such surfaces, and nothing else
-    bool ShowsPicturesAlone() const
-    {
-        using enum CallDrawer::Pictures;
-        return _manner.pictures == OpaqueAlone || _manner.pictures == First || _manner.pictures == Borders ||
-               _manner.pictures == Hiding;
-    }
-    void KeepMarksOnTop(bool on); ///< they hide what is drawn later, such as highlights
-    void ShowMarks(CallDrawer::Marks marks);
-    bool ShowsMarksWithAll() const { return _manner.marks == CallDrawer::Marks::WithAll; }
-    bool ShowsMarksAlone() const { return _manner.marks == CallDrawer::Marks::Alone; }
-    void TellFaces(bool on); ///< from lines, in the stencil: see CallDrawer
+    void KeepMarksOnTop(bool on);                            ///< they hide what is drawn later, such as highlights
+    void TellFaces(bool on);                                 ///< from lines, in the stencil: see CallDrawer
     /// There, too: lines that are no wider. 0: no more
-    void MarkFadingEdges(float width, const CallDrawer::Pixels& pixels);
+    void MarkFadingEdges(float width);
     void StandOnGlass(GLuint depths); ///< … or on faces: those that both have together. 0: no more
     void CoverBlurredLines(bool on);  ///< by those that are drawn now; see Picture::IsMean
 
@@ -154,8 +152,8 @@ public:
     }
     void Draw(const Pieces& pieces, std::uint32_t look) { _calls.Add(pieces, look); }
     void Draw(Interlude& interlude, std::uint32_t part) { _calls.Add(interlude, part); }
-    /// Staged just now. It becomes part of the last one, if that looks alike and has the same place: texts and images come by the
-    /// thousand.
+    /// Staged just now, with tints. It becomes part of the last one, if that looks alike and has the same place: texts and images come
+    /// by the thousand. Points do so whatever came between them, where the order doesn't show.
     void DrawNext(const Shape& shape, std::uint32_t look, const Instance& instance);
     const CallList& GetCalls() const { return _calls; }
     void DrawCorners(const Shape& shape) { _drawer.DrawCorners(shape); } ///< for interludes
@@ -167,8 +165,9 @@ public:
     void Flush();
     /// Asked before each call of a flush: when it answers true the rest is left out. Null: nobody is in a hurry.
     void SetInterruption(std::function<bool()> isInterrupted) { _drawer.SetInterruption(std::move(isInterrupted)); }
-    void Forget();   ///< what was gathered is not drawn, and nobody is asked any more
-    void Rest();     ///< after a pass: what went to the card for it can be used again
+    void Forget(); ///< what was gathered is not drawn, and nobody is asked any more
+    void Rest();   ///< after a pass: what went to the card for it can be used again
+    bool MakeNextProgram() { return _drawer.MakeNextProgram(); } ///< see ShapePrograms::MakeNext
     void GiveBack(); ///< the picture is done, and the next one may be small: what has its size, or was sent for it
 
     /// A texture that is needed until the next flush only.
@@ -191,18 +190,31 @@ private:
     GLuint Fill(const std::vector<Row>& rows);
     CallDrawer::Staged Send();
     void BindFaceDepths(GLuint depths) const;
-    void DrawCalls(std::uint32_t side, const CallDrawer::Staged* staged = nullptr);
+    struct Found ///< among what was gathered
+    {
+        bool hasCutouts = false, hasTubes = false;
+        bool hasGlass = false; ///< that tinges cutouts
+    };
+    Found FindContent() const;
+    bool IsNeeded(const Pass& pass, const Found& found) const;
+    void DrawPasses(const CallDrawer::Staged& staged);
+    void Draw(const Pass& pass, const Found& found, const CallDrawer::Staged& staged);
+    void DrawCalls(Pass::Drawn drawn);
+    template <class IsWanted>
+    void DrawCalls(std::uint32_t more, IsWanted isWanted) ///< see CallDrawer::Draw
+    {
+        for (const auto& [order, number] : _calls.GetOrder()) {
+            if (_drawer.IsInterrupted())
+                break;
+            if (isWanted(_calls[number]))
+                _drawer.Draw(_calls[number], more);
+        }
+    }
+    void DrawTubes(CallDrawer::Manner manner, const CallDrawer::Staged& staged);
     bool MayBeHighlighted(const Call& call) const;
-    void DrawHighlightsAgain(const CallDrawer::Staged& staged);
-    void HideBodyLines(const CallDrawer::Staged& staged);
     bool SortBodyLines(GLuint depths);
-    void DrawOpaquePixels(const CallDrawer::Staged& staged);
-    void DrawInOrder(const CallDrawer::Staged& staged);
-    void HideByTexels(const CallDrawer::Staged& staged);
-    bool HasPictures();
-    bool HasGlass(); ///< that tinges them
-    void TakeColours();
-    void HideInTruePlace(bool on);
+    void TakeCopies(const Pass& pass); ///< of what it reads
+    void HideInTruePlace(bool on, bool tellsPlane);
     void DrawForCap();
     void DrawForCap(const CapPainter::Step& step);
     PixelRectangle FindCapPlace() const;
@@ -219,22 +231,22 @@ private:
     float _capLineWidth = 1, _widestCapOutline = 0;
     bool _areShapesExpected = false;
     CallDrawer::Manner _manner;
-    bool _doPicturesTellPlanes = false;
-    std::uint32_t _side = 0;     ///< see ShowSide
-    bool _isInTruePlace = false; ///< what the view brings a hair nearer
-    bool _areLinesApart = false; ///< from faces, by their depths
-    bool _knowsGlass = false;    ///< the marks that come now do
-    Picture* _whole = nullptr;   ///< see SetPicture
-    bool _hasGlass = false, _awaitsBorders = false, _awaitsHiding = false;
+    std::vector<Pass> _passes = {{}};
+    bool _isPlayedForEach = false;   ///< see SetPassesOfPlay
+    Found _found;                    ///< … in the whole stream
+    bool _isInTruePlace = false;     ///< what the view brings a hair nearer
+    bool _areLinesApart = false;     ///< from faces, by their depths
+    bool _knowsGlass = false;        ///< the marks that come now do
+    Picture* _whole = nullptr;       ///< see SetPicture
     Picture* _picture = nullptr;     ///< whose faces hide the lines of thin bodies
     ScreenQuad* _quad = nullptr;     ///< … and what copies their depths
     CrowdedEdges* _crowds = nullptr; ///< … and what fades them
     NearestDepths _nearestDepths;    ///< … before which thin bodies need no test
     GLuint _bodyLinePixels = 0;      ///< a query: how many they had when they were drawn last
-    bool _countsBodyLines = false, _areRodsFading = false;
 
     std::uint32_t _round = 1;
     Stage _stage;
+    PointCalls _points;
     CallList _calls{_stage};
     CallDrawer _drawer{_stage};
     std::function<void()> _gatherer;

@@ -53,7 +53,41 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, LightKind light)
         ProgramKind::Unlit | ProgramKind::Normals | ProgramKind::Facing | ProgramKind::CapCount;
     if (!(kind & ProgramKind::Lit) || kind & Unlit)
         light = {.passesRods = light.passesRods};
-    return _programs.Get({kind, light}, [=] { return Make(kind, light); });
+    return _programs.Get({kind, light}, [=, this] {
+        Expect(kind, light);
+        return Make(kind, light);
+    });
+}
+
+void ShapePrograms::Expect(std::uint32_t kind, LightKind light)
+{
+    constexpr std::uint32_t Special = ProgramKind::Cut | ProgramKind::Fenced | ProgramKind::Rims |
+                                      ProgramKind::CapCount | ProgramKind::CapColour | ProgramKind::Textured |
+                                      ProgramKind::Symbols | ProgramKind::Pixels | ProgramKind::Normals |
+                                      ProgramKind::Facing | ProgramKind::Shining;
+    if (kind & Special)
+        return;
+    GLint samples = 0;
+    glGetIntegerv(GL_SAMPLES, &samples);
+    std::uint32_t cut = kind | ProgramKind::Cut;
+    if (samples > 0)
+        cut |= ProgramKind::SmoothCut;
+    if (kind & ProgramKind::Unlit) // cuts ask how it is turned
+        cut |= ProgramKind::Lit;
+    _expected.emplace_back(cut, light);
+    constexpr std::uint32_t Solid = ProgramKind::Lit | ProgramKind::TellsPlane, OfSolids = ProgramKind::LeafMaterials;
+    if ((kind & Solid) == Solid)
+        _expected.emplace_back((kind & ~(ProgramKind::TellsPlane | OfSolids)) | ProgramKind::OneSide, light);
+}
+
+bool ShapePrograms::MakeNext()
+{
+    if (_expected.empty())
+        return false;
+    const auto [kind, light] = _expected.back();
+    _expected.pop_back();
+    _programs.Get({kind, light}, [=] { return Make(kind, light); }); // which makes nobody expect more
+    return !_expected.empty();
 }
 
 ShapeProgram ShapePrograms::Make(std::uint32_t kind, LightKind light)
@@ -87,6 +121,7 @@ ShapeProgram ShapePrograms::Make(std::uint32_t kind, LightKind light)
     known.showsOpaque = program.GetPlace("showsOpaque");
     known.isWire = program.GetPlace("isWire");
     known.areHighlightsAlone = program.GetPlace("areHighlightsAlone");
+    known.shownSide = program.GetPlace("shownSide");
     known.isPrint = program.GetPlace("isPrint");
     known.isCutFace = program.GetPlace("isCutFace");
     known.tellsWidth = program.GetPlace("tellsWidth");

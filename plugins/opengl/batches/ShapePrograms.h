@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <utility>
+#include <vector>
 
 namespace QRTInternal {
 
@@ -30,7 +31,8 @@ struct ShapeProgram
     Program program;
     GLint ambient, diffuse, specular, isHighlighted, opacity, isClosed, pictureRule, pictureFrame, reflects, pen,
         symbol, leafColour, cut, level, firstRim, areOnFaces, borderLook, blackLines, facePlace, orderBits, showsOpaque,
-        isWire, areHighlightsAlone, isPrint, isCutFace, tellsWidth, mostPlaces, repeats, fading, isSmoothLetter;
+        isWire, areHighlightsAlone, shownSide, isPrint, isCutFace, tellsWidth, mostPlaces, repeats, fading,
+        isSmoothLetter;
 
     void Apply(const Look& look, std::uint32_t kind, float widening) const; ///< of lines. And comes into use
 };
@@ -42,10 +44,17 @@ public:
     /// Bits of ProgramKind. Without a name: it can't be made now
     const ShapeProgram& Get(std::uint32_t kind, LightKind light);
 
+    /// What is shown now may be cut next, or be seen through: the first picture of that needn't wait for its programs. Makes one of
+    /// them. False: all are there
+    bool MakeNext();
+
 private:
     static ShapeProgram Make(std::uint32_t kind, LightKind light);
+    void Expect(std::uint32_t kind, LightKind light);
 
-    ProgramCache<std::pair<std::uint32_t, LightKind>, ShapeProgram> _programs;
+    using Key = std::pair<std::uint32_t, LightKind>;
+    ProgramCache<Key, ShapeProgram> _programs;
+    std::vector<Key> _expected;
 };
 
 } // namespace QRTInternal

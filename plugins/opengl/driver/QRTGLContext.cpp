@@ -6,6 +6,7 @@
 #include "environments/QRTVisDynamicRenderingQualityData.h"
 #include "frames/QRTVisualizationScheduler.h"
 #include "opengl/gl/CardFacts.h"
+#include "opengl/gl/DrawState.h"
 #include "support/QRTSupport.h"
 #include "system/QRTEnvironment.h"
 #include "system/QRTProcess.h"
@@ -136,6 +137,7 @@ void QRTGLContext::GiveBack()
 void QRTGLContext::BeginFrame()
 {
     _timeOfFrame = GetTimeInMilliseconds();
+    CardState::Renew(); // the host may have drawn meanwhile
     _tools->painter.Flush();
     QRTVisGPUStorageManager::sFreeStorageInAllManagers();
     if (_gpuStorageManager->GetResetFlag()) { // surfaces are packed anew

@@ -436,7 +436,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _drawing->BeginView(sceneToEye, projection, whole, shown, shift, GetPixelScale());
     // The mean of two normals or depths would stand for a face that isn't there
     const bool isMap = GetRenderMode() == NormalAlphaMap || GetRenderMode() == OcclusionMap;
-    (isMap ? glDisable : glEnable)(GL_MULTISAMPLE);
+    CardState::Modify([isMap](DrawState& state) { state.areSamplesApart = !isMap; });
     _drawing->JoinLines(GetSupport()->GetAntiAliasingMode() &&
                         GetSupport()->GetVisuContext()->GetGraphicAcceleration() == QRTAccelerationSoftware);
     _drawing->KeepAlpha(GetSupport()->GetLetter()->IsLayer());
@@ -453,7 +453,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
         for (const int i : {0, 1})
             _colorMap->GetColor(i == 0 ? QRTColorEntry::SelectedElement : QRTColorEntry::Foreground, &first[i][0],
                                 &first[i][1], &first[i][2]);
-        _drawing->SetFirstColours(first[0], first[1]);
+        _drawing->GetScene().SetFirstColours(first[0], first[1]);
     }
     const bool isOfLight = GetRenderMode() == GroundShadow || GetRenderMode() == LightDepth;
     const bool isMain = _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
@@ -465,7 +465,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     float red, green, blue, ambient[3];
     GetGlobalAmbientLight(red, green, blue);
     GetSupport()->GetGlobalAmbientLight(&ambient[0], &ambient[1], &ambient[2]);
-    _drawing->SetAmbientLight(red * ambient[0], green * ambient[1], blue * ambient[2]);
+    _drawing->GetScene().SetAmbientLight(red * ambient[0], green * ambient[1], blue * ambient[2]);
     SetClippingMode(1);
     _picture->GetContext()->GetLeafLists().BeginPass(GetColourKey(), _picture, GetRenderMode(), isOfLight);
 }
@@ -504,7 +504,8 @@ void QRTGLRender::ShowWhatTheModeAsks()
         glClearBufferfv(GL_COLOR, 0, Opaque);
         state.ColorMask(1, 1, 1, 1);
         _drawing->KeepAlpha(true);
-        _drawing->SetGlow(glow ? glow->GetData()._basicSpecularCoef : 0, glow ? glow->GetData()._glowObjectsCoef : 0);
+        _drawing->GetScene().SetGlow(glow ? glow->GetData()._basicSpecularCoef : 0,
+                                     glow ? glow->GetData()._glowObjectsCoef : 0);
         break;
     }
     case GroundShadow: // of which only the depths count
@@ -604,8 +605,8 @@ void QRTGLRender::KeepToOwnPixels(QRTVizElementType type)
                isOverPicture = type >= QRTFurtiveInDepth || GetSupport()->GetDrawPathMode() || _areOthersMarked;
     if (!isOther && !(_viewpoint3D->IsMain3DViewpoint() && isOverPicture))
         return;
-    _drawing->KeepToPixels(isOther ? CallDrawer::Pixels{.mark = OfOthers, .marked = OfOthers}
-                                   : CallDrawer::Pixels{.test = GL_EQUAL, .tested = OfOthers});
+    _drawing->KeepToPixels(isOther ? PassDrawing::Pixels{.mark = OfOthers, .marked = OfOthers}
+                                   : PassDrawing::Pixels{.test = GL_EQUAL, .tested = OfOthers});
     _keepsToOwnPixels = true;
 }
 
@@ -613,7 +614,6 @@ void QRTGLRender::KeepToOwnPixels(QRTVizElementType type)
 
 void QRTGLRender::BeginDrawDL(QRTVizElementType type)
 {
-    _drawing->HideByPictures(GetPictures());
     const bool fadesEdges = type <= QRTInDepth && type != QRTTransparent && IsSeen() &&
                             ViewMode(QRTViewMode::Shading) && !ViewMode(QRTViewMode::HidingFaces) && _viewpoint3D &&
                             !GetSupport()->GetDrawPathMode(); // over the finished picture
@@ -626,22 +626,6 @@ void QRTGLRender::BeginDrawDL(QRTVizElementType type)
         _drawing->DrawKept(_picture->GetKeptScene(), _picture->GetPicture(), _picture->GetContext()->GetQuad());
     if (type == QRTLights && _viewpoint3D)
         CoverPart();
-}
-
-/// Where lines are all that shows, no pixel of what lies among glass hides any.
-CallDrawer::Pictures QRTGLRender::GetPictures() const
-{
-    const QRTRenderMode mode = GetRenderMode();
-    if (mode == GroundShadow || mode == LightDepth || ViewMode(QRTViewMode::HidingFaces))
-        return CallDrawer::Pictures::Whole;
-    switch (GetGlassShare()) {
-    case GlassShare::Opaque:
-        return CallDrawer::Pictures::First;
-    case GlassShare::Clear:
-        return CallDrawer::Pictures::Rest;
-    default:
-        return CallDrawer::Pictures::Parted;
-    }
 }
 
 static bool HasGlass(const ::list<QRTPooledDisplayList>& lists)
@@ -677,16 +661,16 @@ void QRTGLRender::DrawDLL(const ::list<QRTPooledDisplayList>& lists, QRTVizEleme
 /// A cut that takes nothing away leaves the picture as it is.
 void QRTGLRender::DrawGlass(const ::list<QRTPooledDisplayList>& lists)
 {
-    using enum CallDrawer::Pictures;
     const auto draw = [&] { QRTDrawRender::DrawDLL(lists, QRTTransparent); };
-    const CallDrawer::Pictures pictures = GetPictures();
-    const bool isBlended = pictures == Parted || pictures == Rest;
     if (IsSeen() && HasGlass(lists))
         _drawing->BeginGlass(_picture->GetPicture(), _picture->GetContext()->GetQuad());
-    if (isBlended && (lists.Size() > 1 || std::ranges::any_of(lists, &QRTPooledDisplayList::HasCuts)))
-        _drawing->DrawGlassAsOne(draw, std::ranges::any_of(lists, [](const QRTPooledDisplayList* each) {
-                                     return each->GetLeafCount(QRTTransparent) > 0;
-                                 }));
+    const StreamPlan plan = MakeStreamPlan(GetViewFacts(), {}, QRTTransparent);
+    const auto hidesInPart = [](const Pass& pass) { return pass.pixels == Pass::Pixels::Clear; };
+    if (std::ranges::any_of(plan.passes, hidesInPart) &&
+        (lists.Size() > 1 || std::ranges::any_of(lists, &QRTPooledDisplayList::HasCuts)))
+        _drawing->DrawEachPass(plan.passes, draw, std::ranges::any_of(lists, [](const QRTPooledDisplayList* each) {
+                                   return each->GetLeafCount(QRTTransparent) > 0;
+                               }));
     else
         draw();
 }
@@ -704,7 +688,12 @@ ViewFacts QRTGLRender::GetViewFacts() const
             .isOverPicture = GetSupport()->GetDrawPathMode() != 0,
             .isAllInDepth = IsAllElementInZMode() != 0,
             .isOverOthers = isMain && _areOthersBehind && GetRenderShadowStage(),
-            .drawsMarksAlone = _drawing->DrawsMarksAlone()};
+            .tellsPlanes = _drawing->TellsPlanes(),
+            .hasPlanes = _drawing->HasPlanes(),
+            .drawsMarksAlone = _drawing->DrawsMarksAlone(),
+            .areMarksDrawn = _drawing->AreMarksDrawn(),
+            .drawsCutouts = GetGlassShare() != GlassShare::Clear,
+            .drawsGlass = GetGlassShare() != GlassShare::Opaque};
 }
 
 StreamContent QRTGLRender::GetContent(const QRTDisplayList& displayList, QRTVizElementType type) const
@@ -729,7 +718,7 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     ShowWire(type, false);
     _drawing->SetLeafCount(displayList.GetLeafCount(type));
     if (displayList.GetLeafCount(type) > 0)
-        _drawing->SetLeafView(displayList.GetLeafView());
+        _drawing->GetScene().SetLeafView(displayList.GetLeafView());
     QRTGLContext& context = *_picture->GetContext();
     _drawing->BeginList(plan, _picture->GetPicture(), context.GetQuad(), context.GetCrowdedEdges());
     if (HasSections() && (type == QRTInDepth || type == QRTHighlightedInDepth))

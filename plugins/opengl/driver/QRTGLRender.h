@@ -184,7 +184,6 @@ private:
     void DrawOverView(const QRTGraphicMaterial& effect, bool isAdded = false);
     PixelRectangle FindOnView(const QRT3DBoundingSphere& sphere, float border, const PixelRectangle& within) const;
     Painter::CapLines GetCapLines() const;
-    CallDrawer::Pictures GetPictures() const;
     ViewFacts GetViewFacts() const;
     StreamContent GetContent(const QRTDisplayList& displayList, QRTVizElementType type) const;
     void DrawGlass(const ::list<QRTPooledDisplayList>& lists);
@@ -211,14 +210,13 @@ private:
     bool FindMirrorPlane(QRTMathPointf& point, QRTMathVectorf& normal) const;
     Affine GetReflectionOfEye() const;
     Affine GetReflectionOfSurroundings() const;
-    void LimitToMirror() const;
+    DrawState GetStateOfSurroundings() const;
     unsigned FindMirror(QRT3DMirrorGP& mirror) const;
     Reflection GetReflection() const;
     int GetPixelSize() const;
     void DrawWithEffect(std::uint32_t shape, const QRTGraphicMaterial& effect, bool isHighlighted = false);
 
     std::function<GLuint(const std::string&, QRTTexturePixelImage*)> GetEffectTextures();
-    static void BlendOver();
 
     // The ground of an ambiance; the matrix leads from its disc
     void DrawGround(const QRTVisInfinitePlane& plane, bool hasDisc, const std::array<float, 16>& toClip);

@@ -25,11 +25,11 @@ void QRTGLRender::SetClippingMode(int mode)
 {
     if (!_drawing)
         return;
-    PassDrawing::Planes planes;
+    SceneView::Planes planes;
     if (mode && _viewpoint3D && _viewpoint3D->IsMain3DViewpoint())
         for (int i = 0; i < _clippingPlaneCount; ++i)
             planes.push_back(_drawing->GetSceneToEye().TurnPlane(_clippingPoints + 3 * i, _clippingNormals + 3 * i));
-    _drawing->SetFramePlanes(std::move(planes));
+    _drawing->GetScene().SetFramePlanes(std::move(planes));
 }
 
 void QRTGLRender::DrawClippingPlanes(float* record)

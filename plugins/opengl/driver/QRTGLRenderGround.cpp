@@ -6,7 +6,7 @@
 #include "opengl/driver/QRTGLContext.h"
 #include "opengl/driver/QRTGLRender.h"
 #include "opengl/driver/SupportPicture.h"
-#include "opengl/gl/KeptState.h"
+#include "opengl/gl/DrawState.h"
 
 #include <algorithm>
 #include <cmath>
@@ -82,7 +82,9 @@ void QRTGLRender::DrawGroundNormal(const QRTVisInfinitePlane& plane, bool isSeen
             normals[4 * i + axis] = up[axis] / length * 0.5f + 0.5f;
     SurroundingsPainter::Mesh disc;
     disc.colours = normals.data();
-    glDisable(GL_BLEND);
+    DrawState state = CardState::Get();
+    state.blending = {};
+    const DrawnIn drawnIn(state);
     DrawDisc(plane, disc, toClip);
 }
 
@@ -204,9 +206,10 @@ void QRTGLRender::DrawGrid(const QRTVisInfinitePlane& plane, unsigned grid, cons
     std::tie(lines.pen.pattern, lines.pen.patternRatio) = GetPattern(plane.GetGridLineType(grid));
     lines.indices = ends.data();
     lines.indexCount = static_cast<unsigned>(ends.size());
-    glEnable(GL_LINE_SMOOTH);
+    DrawState state = CardState::Get();
+    state.areLinesSmooth = true;
+    const DrawnIn drawnIn(state);
     _picture->GetContext()->GetSurroundings().Draw(lines, toClip);
-    glDisable(GL_LINE_SMOOTH);
 }
 
 void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
@@ -224,51 +227,37 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
     _drawing->Flush();
     if (mode == NormalAlphaMap) // the ground's depths count too
         CoverPart();
-    GLint depthTest;
-    glGetIntegerv(GL_DEPTH_FUNC, &depthTest);
-    {
-        const KeptState state;
-        BlendOver();
-        LimitToMirror();
-        glEnable(GL_DEPTH_CLAMP); // or the far plane cuts the horizon
-        if (plane.IsWithZBuffer() || mode == NormalAlphaMap || (IsBehindOthers() && mode == Picture)) {
-            glEnable(GL_DEPTH_TEST);
-            glDepthFunc(GL_LEQUAL);
-        }
-        // Sheets that lie on the ground cover it. Nothing lies below one that follows the scene.
-        const bool isBehind = _stateMachine->GetPolygonOffsetFill() != 0;
-        (isBehind ? glEnable : glDisable)(GL_POLYGON_OFFSET_FILL);
-        glPolygonOffset(StepBehindSurfaces[0], StepBehindSurfaces[1]);
-        if (isBehind && isPicture && plane.IsBelowAll() && ratio > 0)
-            glDepthRange(1, 1);
-        if (mode != NormalAlphaMap)
-            glDepthMask(GL_FALSE); // its shadows and lines lie in it, they would flicker
-        const Affine toEye =
-            Affine::FromRows(plane.GetPlaneMatrix().GetMatrix()) * _drawing->GetSceneToEye().GetMatrix();
-        const std::array<float, 16> toClip = toEye.Then(_drawing->GetProjection());
-        const bool hasDisc = plane.GetPlaneIndexSize() == Inner + Ring;
-        if (isPicture)
-            DrawGround(plane, hasDisc, toClip);
-        else if (hasDisc && mode == NormalAlphaMap)
-            DrawGroundNormal(plane, ratio < 0, toClip.data());
-        else if (hasDisc)
-            DrawGroundCover(plane, toClip.data());
-        const bool isSeen = hasDisc && (plane.GetPlaneColor(0).Alpha() > 0 || plane.GetMirrorCoef() > 0);
-        if (isSeen && mode != NormalAlphaMap && plane.IsWithZBuffer() && !plane.IsBelowAll()) {
-            glDepthMask(GL_TRUE);
-            glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-            DrawDisc(plane, {}, toClip.data());
-            glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-            glDepthMask(GL_FALSE);
-        }
-        if (isPicture) // after the depths: some drivers don't step back what follows smooth lines
-            for (const unsigned grid : {1u, 0u}) // the finer one first
-                DrawGrid(plane, grid, toClip.data());
-        glDisable(GL_DEPTH_CLAMP);
-        glDisable(GL_POLYGON_OFFSET_FILL);
-        glDepthRange(0, 1);
+    DrawState state = GetStateOfSurroundings();
+    state.depth.isTested = plane.IsWithZBuffer() || mode == NormalAlphaMap || (IsBehindOthers() && mode == Picture);
+    state.depth.isWritten = mode == NormalAlphaMap; // else its shadows and lines, which lie in it, would flicker
+    state.depth.isClamped = true;                   // or the far plane cuts the horizon
+    // Sheets that lie on the ground cover it. Nothing lies below one that follows the scene.
+    const bool isBehind = _stateMachine->GetPolygonOffsetFill() != 0;
+    if (isBehind)
+        state.offset = {StepBehindSurfaces[0], StepBehindSurfaces[1]};
+    if (isBehind && isPicture && plane.IsBelowAll() && ratio > 0)
+        state.depth.nearest = 1;
+    const DrawnIn drawnIn(state);
+    const Affine toEye = Affine::FromRows(plane.GetPlaneMatrix().GetMatrix()) * _drawing->GetSceneToEye().GetMatrix();
+    const std::array<float, 16> toClip = toEye.Then(_drawing->GetProjection());
+    const bool hasDisc = plane.GetPlaneIndexSize() == Inner + Ring;
+    if (isPicture)
+        DrawGround(plane, hasDisc, toClip);
+    else if (hasDisc && mode == NormalAlphaMap)
+        DrawGroundNormal(plane, ratio < 0, toClip.data());
+    else if (hasDisc)
+        DrawGroundCover(plane, toClip.data());
+    const bool isSeen = hasDisc && (plane.GetPlaneColor(0).Alpha() > 0 || plane.GetMirrorCoef() > 0);
+    if (isSeen && mode != NormalAlphaMap && plane.IsWithZBuffer() && !plane.IsBelowAll()) {
+        DrawState ofDepths = state;
+        ofDepths.depth.isWritten = true;
+        ofDepths.SetChannels(0);
+        const DrawnIn drawnInDepths(ofDepths);
+        DrawDisc(plane, {}, toClip.data());
     }
-    glDepthFunc(static_cast<GLenum>(depthTest));
+    if (isPicture)                           // after the depths: some drivers don't step back what follows smooth lines
+        for (const unsigned grid : {1u, 0u}) // the finer one first
+            DrawGrid(plane, grid, toClip.data());
 }
 
 void QRTGLRender::DrawGround(const QRTVisInfinitePlane& plane, bool hasDisc, const std::array<float, 16>& toClip)

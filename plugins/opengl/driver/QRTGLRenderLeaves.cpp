@@ -133,7 +133,7 @@ public:
                (isLentToLines ? LeafColours::LentToLines : 0) |
                (inheritance & QRTInheritance::Alpha ? LeafColours::HasOpacity : 0);
     }
-    std::uint32_t GetHighlight() const override { return _render->_drawing->GetHighlight(); }
+    std::uint32_t GetHighlight() const override { return _render->_drawing->GetScene().Get().GetHighlight(); }
     /// Each leaf takes its place in the stream at once, and goes to the card with it.
     void Draw(const QRTLeafRun& run, std::uint32_t stream, QRTGLRender& below, const Frame& frame)
     {

@@ -18,7 +18,7 @@ void QRTGLRender::DrawLightSource(QRT3DLightSourceGP& light)
     const auto turn = [&](const QRTMathDirectionf& way) { return toEye.Turn(way.x, way.y, way.z); };
     const auto three = [](const float* colour) { return std::array<float, 3>{colour[0], colour[1], colour[2]}; };
 
-    PassLight added;
+    SceneLight added;
     added.colour = three(given.diffuse);
     added.shine = three(given.specular);
     added.ambient = three(given.ambient);
@@ -45,7 +45,7 @@ void QRTGLRender::DrawLightSource(QRT3DLightSourceGP& light)
     for (int i = 0; const QRTDataShadowMapping* const data = outermost->GetShadowMappingData(i); ++i)
         if (const QRT3DLightSourceRep* const source = data->GetLightSource(); source && source->IsSeenAs(light))
             added.shadow = i + 1;
-    _drawing->AddLight(added);
+    _drawing->GetScene().AddLight(added);
 }
 
 } // namespace QRTInternal

@@ -87,7 +87,7 @@ void QRTGLRender::ShowGlowInMirror()
     const QRTVisGlowQualityData most = letter.GetDynamicRenderingQuality().glowOnScene;
     const bool isOff = letter.IsDrawnInHaste() && (most.isOff || most.mostPasses == 0);
     if (glow && glow->GetData()._activationOnScene && !isOff)
-        _drawing->SetGlow(glow->GetData()._effectCoefOnScene, glow->GetData()._glowObjectsCoef);
+        _drawing->GetScene().SetGlow(glow->GetData()._effectCoefOnScene, glow->GetData()._glowObjectsCoef);
 }
 
 void QRTGLRender::BeginMirrors()
@@ -119,13 +119,13 @@ void QRTGLRender::BeginMirrors()
             // … and faces in its plane would flicker. Those that go through it stay whole: one would see into their body
             const std::array<float, 4> plane = _drawing->GetSceneToEye().TurnPlane(point.Data(), normal.Data());
             const auto ofSide = static_cast<float>(side);
-            _drawing->SetMirror({ofSide * plane[0], ofSide * plane[1], ofSide * plane[2]}, 2e-4f * towardsEye.Length());
+            _drawing->GetScene().SetMirror({ofSide * plane[0], ofSide * plane[1], ofSide * plane[2]}, 2e-4f * towardsEye.Length());
         }
     } else if (GetRenderMode() == MirrorSmoothing) {
         float width, height;
         GetWidthAndHeight(width, height);
         _mirroring->UpdateAdvancedMaterialSizes(width, height, 0, 0);
-        glEnable(GL_DEPTH_CLAMP); // the ground has no end
+        CardState::Modify([](DrawState& now) { now.depth.isClamped = true; }); // the ground has no end
     }
 }
 
@@ -139,9 +139,9 @@ void QRTGLRender::EndMirrors()
     if (GetRenderMode() == MirrorMarks || GetRenderMode() == MirrorSmoothing)
         state.ColorMask(1, 1, 1, 1);
     if (GetRenderMode() == MirrorSmoothing)
-        glDisable(GL_DEPTH_CLAMP);
+        CardState::Modify([](DrawState& now) { now.depth.isClamped = false; });
     if (_mirrorPlane >= 0) {
-        _drawing->SetMirror({}, 0);
+        _drawing->GetScene().SetMirror({}, 0);
         state.SetClippingTest(_mirrorPlane, 0);
         state.ReleaseClippingID(std::exchange(_mirrorPlane, -1));
     }
@@ -190,11 +190,15 @@ Affine QRTGLRender::GetReflectionOfSurroundings() const
     return reflection;
 }
 
-/// For what is drawn without the painter.
-void QRTGLRender::LimitToMirror() const
+/// For what is drawn without the painter: over what is there, and in a mirror within that.
+DrawState QRTGLRender::GetStateOfSurroundings() const
 {
+    DrawState state = CardState::GetPlain();
+    state.isKeptToPart = true; // the view may be a part of the picture
+    state.BlendOver();
     if (GetRenderMode() == MirroredScene && _mirroring && _mirroring->GetStencilBitsMask())
-        glEnable(GL_STENCIL_TEST);
+        state.stencil = CardState::Get().stencil;
+    return state;
 }
 
 /// Smoothed pictures show a mirror in parts of pixels, too, but each pixel has one reflection: it reaches a little beyond the
@@ -203,7 +207,9 @@ void QRTGLRender::MarkBorder(QRT3DMirrorGP& mirror)
 {
     constexpr float BothSides = 3;
     _drawing->Flush();
-    glDepthRange(1, 1);
+    DrawState state = CardState::Get();
+    state.depth.nearest = 1;
+    const DrawnIn drawnIn(state);
     _drawing->GetPainter().SetWireWidth(BothSides);
     const GLenum filling = std::exchange(_now->look.filling, GL_LINE);
     _now->surfaceLook.Forget();
@@ -211,7 +217,6 @@ void QRTGLRender::MarkBorder(QRT3DMirrorGP& mirror)
     _drawing->Flush();
     _now->look.filling = filling;
     _now->surfaceLook.Forget();
-    glDepthRange(0, 1);
 }
 
 void QRTGLRender::Draw3DMirror(QRT3DMirrorGP& mirror, unsigned)

@@ -69,7 +69,7 @@ void QRTGLRender::DrawCutFaces(bool haveCoordinates)
     const bool isOpaque = colour >= Opaque && look.opacity == 1;
     if (_drawing->GetStream() != QRTTransparent || !isOpaque)
         draw();
-    else if (painter.ShowsBacksAlone())
+    else if (painter.DrawsBacksAlone())
         _drawing->DrawOpaqueAmongGlass(draw);
 }
 

@@ -9,7 +9,7 @@
 #include "opengl/driver/QRTGLContext.h"
 #include "opengl/driver/QRTGLRender.h"
 #include "opengl/driver/SupportPicture.h"
-#include "opengl/gl/KeptState.h"
+#include "opengl/gl/DrawState.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
@@ -18,13 +18,6 @@
 #include <optional>
 
 namespace QRTInternal {
-
-void QRTGLRender::BlendOver()
-{
-    glEnable(GL_SCISSOR_TEST); // the view may be a part of the picture
-    glEnable(GL_BLEND);
-    glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
-}
 
 /// Backgrounds turn with the eye and never move with it. They are drawn in perspective also where the scene isn't, or a sky
 /// would be one colour; pictures that show a part of the view show the same part of them.
@@ -65,18 +58,16 @@ void QRTGLRender::DrawInfiniteBackgrounds(const list<QRTVisInfiniteBackground>& 
         return;
     if (coversPicture)
         CoverPart();
-    const KeptState state;
-    BlendOver();
-    LimitToMirror();
+    DrawState state = GetStateOfSurroundings();
     if (coversPicture && GetRenderMode() == Picture) {
         constexpr GLint Mark = OfOthers;
-        glStencilMask(OfOthers);
+        state.stencil.written = OfOthers;
+        const DrawnIn drawnIn(state);
         glClearBufferiv(GL_STENCIL, 0, &Mark);
     }
-    glDepthMask(GL_FALSE);
-    std::optional<FarthestOfAll> behindOthers;
-    if (IsBehindOthers() && GetRenderMode() == Picture)
-        behindOthers.emplace();
+    if (IsBehindOthers() && GetRenderMode() == Picture) // where nothing stands yet
+        state.depth = {.isTested = true, .isWritten = false, .nearest = 1};
+    const DrawnIn drawnIn(state);
     Affine toEye = _drawing->GetSceneToEye().GetMatrix();
     for (auto& column : toEye.columns)
         column[3] = 0;
@@ -96,9 +87,8 @@ GLuint QRTGLRender::GetSkySampler(const QRTVisInfiniteBackground& background) co
     int width = 0, height = 0;
     if (const QRTGraphicMaterial* const material = background.GetMaterial(0); material && material->GetTextureImage())
         material->GetTextureImage()->GetSize(width, height);
-    GLint view[4];
-    glGetIntegerv(GL_VIEWPORT, view);
-    const bool isEnlarged = static_cast<float>(height) <= GetBackgroundProjection()[5] * static_cast<float>(view[3]);
+    const auto heightOfView = static_cast<float>(CardState::Get().view.height);
+    const bool isEnlarged = static_cast<float>(height) <= GetBackgroundProjection()[5] * heightOfView;
     return _picture->GetContext()->GetSampler(
         {QRTTextureClamp, QRTTextureClamp, QRTTextureLinear, isEnlarged ? QRTTextureLinear : QRTTextureTrilinear});
 }
@@ -193,12 +183,11 @@ void QRTGLRender::DrawOverView(const QRTGraphicMaterial& effect, bool isAdded)
     std::copy_n(_drawing->GetProjection(), 16, matrices.projection.begin());
     EffectPainter::Mesh square;
     square.places = Corners;
-    const KeptState state;
-    glEnable(GL_SCISSOR_TEST);
-    if (isAdded) {
-        glEnable(GL_BLEND);
-        glBlendFuncSeparate(GL_ONE, GL_ONE, GL_ZERO, GL_ONE); // where nothing is drawn stays clear
-    }
+    DrawState state = CardState::GetPlain();
+    state.isKeptToPart = true;
+    if (isAdded)
+        state.blending = {1, GL_ONE, GL_ONE, GL_ZERO, GL_ONE}; // where nothing is drawn stays clear
+    const DrawnIn drawnIn(state);
     effects.Draw(effect, square, matrices, GetEffectTextures());
 }
 
@@ -208,15 +197,14 @@ void QRTGLRender::DrawSSAO(QRTVisSSAO* shade)
         return;
     QRTVisuContext* const context = _picture->GetContext();
     _drawing->Flush();
-    GLint view[4]; // which may reach beyond the picture
-    glGetIntegerv(GL_VIEWPORT, view);
-    if (!shade->Bind(context, view[2], view[3]))
+    const PixelRectangle view = CardState::Get().view; // which may reach beyond the picture
+    if (!shade->Bind(context, view.width, view.height))
         return;
     QRTGraphicMaterial& effect = *shade->GetMaterial();
     const float near = _viewpoint3D->GetStartOfDepths(), far = _viewpoint3D->GetEndOfDepths(), depth = far - near;
     const bool isPerspective = _viewpoint3D->GetProjectionType() == QRTPerspectiveProjection;
-    effect.setParameterColor(effect.getParameter("windowSize"), static_cast<float>(view[2]),
-                             static_cast<float>(view[3]), static_cast<float>(view[0]), static_cast<float>(view[1]));
+    effect.setParameterColor(effect.getParameter("windowSize"), static_cast<float>(view.width),
+                             static_cast<float>(view.height), static_cast<float>(view.x), static_cast<float>(view.y));
     effect.setParameterColor(effect.getParameter("transpo"), isPerspective ? far / depth : -depth,
                              isPerspective ? far * near / depth : -near, 0, 0);
     DrawOverView(effect);
@@ -231,15 +219,14 @@ void QRTGLRender::DrawGlowing(QRTVisGlowing* glow)
     GetWidthAndHeight(width, height);
     QRTVisuContext* const context = _picture->GetContext();
     _drawing->Flush();
-    GLint view[4];
-    glGetIntegerv(GL_SCISSOR_BOX, view);
+    const PixelRectangle part = CardState::Get().part;
     for (const unsigned kind : {0u, 1u}) {
         if (!glow->Bind(context, kind))
             continue;
         QRTGraphicMaterial& effect = *glow->GetMaterial();
         effect.setParameterColor(effect.getParameter("windowSize"), width, height, 0, 0);
-        effect.setParameterColor(effect.getParameter("part"), static_cast<float>(view[0]), static_cast<float>(view[1]),
-                                 static_cast<float>(view[0] + view[2]), static_cast<float>(view[1] + view[3]));
+        effect.setParameterColor(effect.getParameter("part"), static_cast<float>(part.x), static_cast<float>(part.y),
+                                 static_cast<float>(part.x + part.width), static_cast<float>(part.y + part.height));
         DrawOverView(effect, true);
         glow->UnBind(context, kind);
     }
@@ -259,13 +246,12 @@ void QRTGLRender::DrawAdvancedHighlight(l_QRTVisAdvancedHighlight* highlight)
     const float halo = size * (2 + static_cast<float>(std::clamp(data._haloPasses, 1, 100)));
     QRTGraphicMaterial& effect = *highlight->GetMaterial();
     effect.setParameterFloat(effect.getParameter("pixelScale"), GetPixelScale());
-    GLint view[4];
-    glGetIntegerv(GL_SCISSOR_BOX, view);
-    const PixelRectangle part =
-        FindOnView(highlight->GetBounds(), (halo + Outline) * GetPixelScale(), {view[0], view[1], view[2], view[3]});
-    glScissor(part.x, part.y, part.width, part.height);
-    DrawOverView(effect);
-    glScissor(view[0], view[1], view[2], view[3]);
+    DrawState state = CardState::Get();
+    state.part = FindOnView(highlight->GetBounds(), (halo + Outline) * GetPixelScale(), state.part);
+    {
+        const DrawnIn drawnIn(state);
+        DrawOverView(effect);
+    }
     highlight->UnBind(context);
 }
 
@@ -273,8 +259,8 @@ void QRTGLRender::DrawAdvancedHighlight(l_QRTVisAdvancedHighlight* highlight)
 PixelRectangle QRTGLRender::FindOnView(const QRT3DBoundingSphere& sphere, float border,
                                        const PixelRectangle& within) const
 {
-    GLint view[4];
-    glGetIntegerv(GL_VIEWPORT, view);
+    const PixelRectangle& view = CardState::Get().view;
+    const int start[] = {view.x, view.y}, size[] = {view.width, view.height};
     const std::array<float, 16> toClip = _drawing->GetSceneToEye().GetMatrix().Then(_drawing->GetProjection());
     const float radius = sphere.GetRadius();
     float low[2] = {std::numeric_limits<float>::max(), std::numeric_limits<float>::max()},
@@ -290,8 +276,8 @@ PixelRectangle QRTGLRender::FindOnView(const QRT3DBoundingSphere& sphere, float 
         if (sphere.IsInfinite() || !(clip[3] > 0)) // beside or behind the eye
             return within;
         for (int axis = 0; axis < 2; ++axis) {
-            const float pixel = static_cast<float>(view[axis]) +
-                                (clip[axis] / clip[3] * 0.5f + 0.5f) * static_cast<float>(view[2 + axis]);
+            const float pixel =
+                static_cast<float>(start[axis]) + (clip[axis] / clip[3] * 0.5f + 0.5f) * static_cast<float>(size[axis]);
             low[axis] = std::min(low[axis], pixel - border);
             high[axis] = std::max(high[axis], pixel + border);
         }

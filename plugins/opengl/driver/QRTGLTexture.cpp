@@ -67,8 +67,7 @@ void Copy(GLbitfield what, int x, int y, int width, int height)
     }
     glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &drawnInto);
     glGetIntegerv(GL_TEXTURE_BINDING_2D, &texture);
-    const GLboolean cuts = glIsEnabled(GL_SCISSOR_TEST);
-    glDisable(GL_SCISSOR_TEST);
+    const DrawnIn drawnIn(CardState::GetPlain());
     GLuint frame;
     glGenFramebuffers(1, &frame);
     BindFrame(GL_DRAW_FRAMEBUFFER, frame);
@@ -77,8 +76,6 @@ void Copy(GLbitfield what, int x, int y, int width, int height)
     glBlitFramebuffer(x, y, x + width, y + height, 0, 0, width, height, what, GL_NEAREST);
     BindFrame(GL_DRAW_FRAMEBUFFER, static_cast<GLuint>(drawnInto));
     glDeleteFramebuffers(1, &frame);
-    if (cuts)
-        glEnable(GL_SCISSOR_TEST);
 }
 
 template <class Set>

@@ -1,5 +1,6 @@
 #include "opengl/driver/QRTGLWindow.h"
 
+#include "command/QRTApplication.h"
 #include "frames/QRTFrameManager.h"
 #include "frames/QRTVisualizationScheduler.h"
 #include "opengl/driver/QRTGLContext.h"
@@ -20,6 +21,7 @@ QRTGLWindow::QRTGLWindow(int width, int height) : DrawingTarget(width, height)
 
 QRTGLWindow::~QRTGLWindow()
 {
+    QRTApplication::MainApplication()->RemoveTimeOut(_preparation);
     OnAreaDestroyed();
     QRTVisuContext* const context = GetPicture().GetContext();
     GetPicture().SetContext(nullptr);
@@ -116,6 +118,25 @@ void QRTGLWindow::Swap()
     DrawingTarget::Swap();
     SwapBackBuffer();
     EndTimedFrame();
+    constexpr int Rest = 500;
+    PrepareLater(Rest);
+}
+
+/// While nothing moves: programs for what may be shown next are made one by one.
+void QRTGLWindow::PrepareLater(int milliseconds)
+{
+    QRTApplication& application = *QRTApplication::MainApplication();
+    application.RemoveTimeOut(_preparation);
+    const auto prepare = [](void* window) { static_cast<QRTGLWindow*>(window)->Prepare(); };
+    _preparation = application.AddTimeOut(milliseconds, prepare, this);
+}
+
+void QRTGLWindow::Prepare()
+{
+    constexpr int BetweenTwo = 20;
+    _preparation = 0;
+    if (const SupportPicture::Use use(GetPicture()); use && GetPicture().GetContext()->GetPainter().MakeNextProgram())
+        PrepareLater(BetweenTwo);
 }
 
 void QRTGLWindow::SwapBackBuffer()

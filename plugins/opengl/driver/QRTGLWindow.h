@@ -41,6 +41,8 @@ private:
     void DrawWhatIsDue();
     void BeginTimedFrame();
     void EndTimedFrame();
+    void PrepareLater(int milliseconds);
+    void Prepare();
 
     enum class Content { Nothing, HalfDrawn, Complete };
     Content _content = Content::Nothing;
@@ -48,6 +50,7 @@ private:
     using Clock = std::chrono::steady_clock;
     std::optional<Clock::time_point> _frameStart; ///< while one is drawn
     bool _isTimed = false, _isInPass = false;
+    int _preparation = 0; ///< a time-out
 };
 
 } // namespace QRTInternal

@@ -6,7 +6,7 @@
 #include "images/QRTPixelImage.h"
 #include "looks/QRTVisColorf.h"
 #include "opengl/driver/QRTGLContext.h"
-#include "opengl/gl/KeptState.h"
+#include "opengl/gl/DrawState.h"
 #include "support/QRTSupport.h"
 #include "system/QRTProcess.h"
 
@@ -121,7 +121,7 @@ void SupportPicture::Clear(int mask, const QRTVisColorf& colour)
     if (!use)
         return;
     _context->GetPainter().Flush();
-    const KeptState state;
+    const DrawnIn drawnIn(CardState::GetPlain());
     const GLfloat value[] = {colour.Red(), colour.Green(), colour.Blue(), colour.Alpha()}, farthest = 1;
     const GLint zero = 0;
     if (mask & Colours) {
@@ -142,7 +142,7 @@ void SupportPicture::ClearStencil(int value)
     if (!use)
         return;
     _context->GetPainter().Flush();
-    const KeptState state;
+    const DrawnIn drawnIn(CardState::GetPlain());
     glClearBufferiv(GL_STENCIL, 0, &value);
 }
 
@@ -185,7 +185,9 @@ void SupportPicture::SetViewport(int width, int height)
         return;
     const Picture& picture = GetPicture();
     const bool isWhole = width <= 0 || height <= 0;
-    glViewport(0, 0, isWhole ? picture.GetWidth() : width, isWhole ? picture.GetHeight() : height);
+    CardState::Modify([&](DrawState& state) {
+        state.view = {0, 0, isWhole ? picture.GetWidth() : width, isWhole ? picture.GetHeight() : height};
+    });
 }
 
 void SupportPicture::SetOffset(float factor, float units)

@@ -16,6 +16,7 @@
 #include <cstring>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 #include <fcntl.h>
 #include <poll.h>
@@ -250,6 +251,8 @@ std::unique_ptr<CardContext> CardContext::Create(void* native)
 CardContext::~CardContext()
 {
     ForgetWindow();
+    if (DrawState* const state = CardState::Note(nullptr); state != &_state)
+        CardState::Note(state);
     if (_context && !isOver)
         eglDestroyContext(CardDisplay::Get().display, _context);
 }
@@ -288,6 +291,9 @@ bool CardContext::MakeCurrent()
         done = false;
     }
     HostContext::NoteOurs(done ? _context : nullptr);
+    CardState::Note(done ? &_state : nullptr);
+    if (done && !std::exchange(_hasState, true))
+        CardState::Renew();
 #ifndef NDEBUG
     if (done) {
         glEnable(GL_DEBUG_OUTPUT);
@@ -305,6 +311,7 @@ bool CardContext::IsCurrent() const
 
 void CardContext::Release()
 {
+    CardState::Note(nullptr);
     HostContext::Return();
 }
 
@@ -334,10 +341,14 @@ CardContext::Nowhere::~Nowhere()
         eglMakeCurrent(CardDisplay::Get().display, EGL_NO_SURFACE, EGL_NO_SURFACE, _context);
 }
 
-CardContext::Kept::Kept() : _context(HostContext::GetOurs()) {}
+CardContext::Kept::Kept() : _context(HostContext::GetOurs()), _state(CardState::Note(nullptr))
+{
+    CardState::Note(_state);
+}
 
 CardContext::Kept::~Kept()
 {
+    CardState::Note(_context ? _state : nullptr);
     if (_context) {
         eglMakeCurrent(CardDisplay::Get().display, EGL_NO_SURFACE, EGL_NO_SURFACE, _context);
         HostContext::NoteOurs(_context);

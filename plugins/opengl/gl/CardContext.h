@@ -1,5 +1,7 @@
 #pragma once
 
+#include "opengl/gl/DrawState.h"
+
 #include <cstdint>
 #include <memory>
 
@@ -54,6 +56,7 @@ public:
 
     private:
         void* _context;
+        DrawState* _state;
     };
 
     /// While it lives, what this thread asks of the card does nothing. So ends what belonged to a lost context: others may have its
@@ -102,6 +105,8 @@ private:
     void SwapWindow();
 
     void* _context = nullptr;
+    DrawState _state;              ///< that it has now …
+    bool _hasState = false;        ///< … or is yet to get
     std::uint32_t _generation = 0; ///< of all that contexts share
     bool _isLost = false;
     void* _surface = nullptr;

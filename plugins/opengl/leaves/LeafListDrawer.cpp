@@ -104,11 +104,12 @@ void LeafListDrawer::Draw(LeafList& list, std::uint32_t stream, bool inOrder, Le
 void LeafListDrawer::FindHighlighted(const LeafList& list, const LeafDrawer& drawer)
 {
     _highlighted.clear();
-    _areAllHighlighted = _painter.PutsHighlightsLast() &&
-                         std::ranges::any_of(list.frames, [highlight = drawer.GetHighlight()](const Frame& frame) {
-                             return frame.LendsColour(highlight);
-                         });
-    if (!_painter.PutsHighlightsLast() || _areAllHighlighted || !_blocks.HasHighlighted())
+    const bool comeAgain = _painter.Draws(Pass::Drawn::HighlightedLines);
+    _areAllHighlighted =
+        comeAgain && std::ranges::any_of(list.frames, [highlight = drawer.GetHighlight()](const Frame& frame) {
+            return frame.LendsColour(highlight);
+        });
+    if (!comeAgain || _areAllHighlighted || !_blocks.HasHighlighted())
         return;
     for (const SeenLeaves::Step& step : list.steps)
         for (const std::uint32_t leaf : _blocks.GetLooks(step.block).highlighted)

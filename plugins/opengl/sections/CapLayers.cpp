@@ -86,7 +86,7 @@ void CapLayers::Clear(Target target)
 {
     constexpr GLfloat Nothing[4] = {}, Far = 1;
     const Drawing drawing(*this, target, std::exchange(Get(target).used, {}));
-    glDepthMask(GL_TRUE);
+    CardState::Modify([](DrawState& state) { state.depth.isWritten = true; });
     if (target != Edges)
         glClearBufferfv(GL_COLOR, 0, Nothing);
     if (target == Counts)
@@ -144,26 +144,25 @@ void CapLayers::AddCounts(Layer& added)
     glDrawBuffers(Layers, Places);
 }
 
+DrawState CapLayers::Drawing::GetState(Target target, const PixelRectangle& part)
+{
+    DrawState state = CardState::GetPlain();
+    state.part = part;
+    state.isKeptToPart = true;
+    if (target == Counts || target == Crowds)
+        state.Blend(GL_ONE, GL_ONE, 3);
+    if (target != Counts)
+        state.WriteDepths(target == Crowds ? GL_GREATER : GL_LEQUAL);
+    state.depth.isWritten = target != Crowds; // its depths are 0 where they are, and 1 elsewhere
+    state.depth.isClamped = target != Lines;  // what lies behind all that is seen counts too
+    return state;
+}
+
 CapLayers::Drawing::Drawing(const CapLayers& layers, Target target, const PixelRectangle& part, Target into)
+    : _drawnIn(GetState(target, part))
 {
     glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &_frame);
-    glGetIntegerv(GL_DEPTH_FUNC, &_depthTest);
-    glGetIntegerv(GL_SCISSOR_BOX, _scissor);
     BindFrame(GL_FRAMEBUFFER, layers.Get(into).frame);
-    glEnable(GL_SCISSOR_TEST);
-    glScissor(part.x, part.y, part.width, part.height);
-    if (target == Counts || target == Crowds) {
-        glEnable(GL_BLEND);
-        glBlendFunc(GL_ONE, GL_ONE);
-    }
-    if (target != Counts) {
-        glEnable(GL_DEPTH_TEST);
-        glDepthFunc(target == Crowds ? GL_GREATER : GL_LEQUAL);
-    }
-    if (target == Crowds) // its depths are 0 where they are, and 1 elsewhere
-        glDepthMask(GL_FALSE);
-    if (target != Lines)
-        glEnable(GL_DEPTH_CLAMP); // what lies behind all that is seen counts too
     if (target == Counts || target == Edges || target == Planes)
         return;
     glActiveTexture(GL_TEXTURE0 + SumTextureUnit);
@@ -175,9 +174,6 @@ CapLayers::Drawing::Drawing(const CapLayers& layers, Target target, const PixelR
 
 CapLayers::Drawing::~Drawing()
 {
-    glDisable(GL_DEPTH_CLAMP);
-    glDepthFunc(static_cast<GLenum>(_depthTest));
-    glScissor(_scissor[0], _scissor[1], _scissor[2], _scissor[3]);
     BindFrame(GL_FRAMEBUFFER, static_cast<GLuint>(_frame));
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "opengl/gl/KeptState.h"
+#include "opengl/gl/DrawState.h"
 #include "opengl/shaders/View.h"
 
 #include <utility>
@@ -57,8 +57,10 @@ public:
         Drawing& operator=(const Drawing&) = delete;
 
     private:
-        const KeptState _kept;
-        GLint _frame, _depthTest, _scissor[4];
+        static DrawState GetState(Target target, const PixelRectangle& part);
+
+        const DrawnIn _drawnIn;
+        GLint _frame;
     };
 
 private:

@@ -11,29 +11,14 @@ namespace {
 
 enum Unit { Sums, Tops, NearestBacks, LineColours, LineDepths, UnitCount }; // of textures
 
-/// While it lives, only this part of what the view shows is drawn into.
-class DrawnPart
+/// Only this part of what the view shows is drawn into.
+DrawState GetStateOfPart(const PixelRectangle& part)
 {
-public:
-    explicit DrawnPart(const PixelRectangle& part) : _wasOn(glIsEnabled(GL_SCISSOR_TEST))
-    {
-        glGetIntegerv(GL_SCISSOR_BOX, _box);
-        const PixelRectangle drawn = _wasOn ? part & PixelRectangle{_box[0], _box[1], _box[2], _box[3]} : part;
-        glScissor(drawn.x, drawn.y, drawn.width, drawn.height);
-        glEnable(GL_SCISSOR_TEST);
-    }
-    ~DrawnPart()
-    {
-        glScissor(_box[0], _box[1], _box[2], _box[3]);
-        (_wasOn ? glEnable : glDisable)(GL_SCISSOR_TEST);
-    }
-    DrawnPart(const DrawnPart&) = delete;
-    DrawnPart& operator=(const DrawnPart&) = delete;
-
-private:
-    GLint _box[4];
-    const GLboolean _wasOn;
-};
+    DrawState state = CardState::Get();
+    state.part = state.isKeptToPart ? part & state.part : part;
+    state.isKeptToPart = true;
+    return state;
+}
 
 } // namespace
 
@@ -45,7 +30,7 @@ CapPainter::~CapPainter()
 /// Of a page that is drawn in tiles, the view is larger than the picture.
 void CapPainter::Resize()
 {
-    const PixelRectangle part = GetDrawnPart();
+    const PixelRectangle part = CardState::Get().part;
     _layers.Resize(part.x + part.width, part.y + part.height);
 }
 
@@ -187,7 +172,7 @@ std::optional<CapPainter::Step> CapPainter::FindCrowd()
     const Step step{CapLayers::Crowds, ProgramKind::CapCrowd | (_edges > 0 ? std::uint32_t{ProgramKind::AtEdges} : 0),
                     0, next};
     const CapLayers::Drawing drawing = Draw(step);
-    glDisable(GL_BLEND);
+    CardState::Modify([](DrawState& state) { state.blending = {}; });
     Use(0, Glsl::CapView, Glsl::CapNothing);
     DrawPoints(GL_TRIANGLES, 3);
     return step;
@@ -197,12 +182,14 @@ std::optional<CapPainter::Step> CapPainter::FindCrowd()
 bool CapPainter::AreMany(bool orFolded)
 {
     const CapLayers::Drawing drawing(_layers, _crowd ? CapLayers::Crowds : CapLayers::Colours, _place);
-    glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+    CardState::Modify([this](DrawState& state) {
+        state.SetChannels(0);
+        state.depth.isTested &= _crowd.has_value();
+    });
     return Count(GL_ANY_SAMPLES_PASSED, [this, orFolded] {
                if (_crowd) {
                    DrawOrder(_crowd->counted, true);
                } else {
-                   glDisable(GL_DEPTH_TEST);
                    DrawCrowds(orFolded);
                }
            }) > 0;
@@ -213,12 +200,12 @@ void CapPainter::MarkCrowds()
     _layers.Forget(CapLayers::Crowds);
     _layers.Open(CapLayers::Crowds, _place);
     const CapLayers::Drawing drawing(_layers, CapLayers::Crowds, _place);
-    glDepthMask(GL_TRUE);
-    glDepthFunc(GL_ALWAYS);
-    glDepthRange(0, 0);
-    glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+    CardState::Modify([](DrawState& state) {
+        state.WriteDepths(GL_ALWAYS);
+        state.depth.farthest = 0;
+        state.SetChannels(0);
+    });
     DrawCrowds();
-    glDepthRange(0, 1);
 }
 
 void CapPainter::DrawCrowds(bool orFolded)
@@ -252,13 +239,11 @@ void CapPainter::HideByOpaque(std::uint32_t viewKind, const View& view, const Su
     if (!_layers.IsOpen(CapLayers::Counts) || _planes == 0)
         return;
     constexpr float Opaque = 0.99f;
-    const DrawnPart part(_place);
+    DrawState state = GetStateOfPart(_place);
+    state.channels[0] = 0;
+    const DrawnIn drawnIn(state);
     glUniform1f(UseCap(viewKind, view, surface).GetPlace("leastOpacity"), Opaque);
-    GLboolean former[4];
-    glGetBooleanv(GL_COLOR_WRITEMASK, former);
-    glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
     DrawSample();
-    glColorMaski(0, former[0], former[1], former[2], former[3]);
 }
 
 const Program& CapPainter::UseCap(std::uint32_t viewKind, const View& view, const Surface& surface)
@@ -274,19 +259,19 @@ const Program& CapPainter::UseCap(std::uint32_t viewKind, const View& view, cons
 void CapPainter::DrawCap(std::uint32_t viewKind, const View& view, const Surface& surface)
 {
     constexpr float Any = 1 / 512.f;
-    const DrawnPart part(_place);
+    DrawState state = GetStateOfPart(_place);
+    const DrawnIn drawnIn(state);
     const GLint leastOpacity = UseCap(viewKind, view, surface).GetPlace("leastOpacity");
     glUniform1f(leastOpacity, _areSomeDrawn[_layers.GetCap()] && !surface.hasGaps ? Any : 0);
     if (!surface.hasGaps)
         return DrawSample();
-    GLboolean former[4];
-    glGetBooleanv(GL_COLOR_WRITEMASK, former);
-    glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-    DrawSample();
-    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-    glUniform1f(leastOpacity, Any);
-    DrawSample();
-    glColorMask(former[0], former[1], former[2], former[3]);
+    for (const std::uint8_t written : {std::uint8_t{0}, DrawState::AllChannels}) {
+        state.channels[0] = written;
+        CardState::Set(state);
+        if (written)
+            glUniform1f(leastOpacity, Any);
+        DrawSample();
+    }
 }
 
 void CapPainter::DrawEdgeLines(const Surface& surface)
@@ -298,7 +283,7 @@ void CapPainter::DrawEdgeLines(const Surface& surface)
         glActiveTexture(GL_TEXTURE0 + unit);
         glBindTexture(GL_TEXTURE_2D, 0);
     }
-    glLineWidth(surface.lineWidth);
+    CardState::Modify([&](DrawState& state) { state.lineWidth = surface.lineWidth; });
     DrawPoints(GL_LINES, 2 * _edges);
 }
 
@@ -325,7 +310,7 @@ void CapPainter::DrawOutlines(int dash, bool areOnFaces, Widths widths)
         glUniform1i(program.GetPlace("faceDepths"), DepthTextureUnit);
         glUniform1i(program.GetPlace("facePlanes"), PlaneTextureUnit);
         glUniform1i(program.GetPlace("widths"), widths);
-        const DrawnPart part(_layers.GetUsed(CapLayers::Lines));
+        const DrawnIn drawnIn(GetStateOfPart(_layers.GetUsed(CapLayers::Lines)));
         DrawSample();
     }
 }
@@ -374,12 +359,11 @@ void CapPainter::DrawSample()
 {
     GLint samples = 0;
     glGetIntegerv(GL_SAMPLES, &samples);
-    if (samples > 1) {
-        glEnable(GL_SAMPLE_MASK);
-        glSampleMaski(0, 1u << _layers.GetSample());
-    }
+    DrawState state = CardState::Get();
+    if (samples > 1)
+        state.samples = 1u << _layers.GetSample();
+    const DrawnIn drawnIn(state);
     DrawPoints(GL_TRIANGLES, 3);
-    glDisable(GL_SAMPLE_MASK);
 }
 
 } // namespace QRTInternal

@@ -1,6 +1,7 @@
 #include "opengl/batches/Painter.h"
 #include "opengl/gl/Count.h"
 #include "opengl/shaders/LineDepths.h"
+#include "opengl/targets/Picture.h"
 
 #include <algorithm>
 #include <cmath>
@@ -74,13 +75,15 @@ bool Painter::EndCap()
                                 .lineWidth = _cap.lineWidth};
     _capPainter.Close(GetViewKind(), _view, surface);
     if (_cap.hasPictures) {
-        surface.tellsPlane = _doPicturesTellPlanes;
-        HideInTruePlace(true);
+        surface.tellsPlane = _whole && _whole->GetPlanes() != 0;
+        DrawState state = CardState::Get();
+        state.depth.isWritten = true;
+        const DrawnIn drawnIn(state);
+        HideInTruePlace(true, surface.tellsPlane);
         _capPainter.HideByOpaque(GetViewKind(), _view, surface);
-        HideInTruePlace(false);
+        HideInTruePlace(false, surface.tellsPlane);
     }
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
-    glLineWidth(1);
     if (_cap.samples == 1)
         return true;
     if (++_cap.sample < _cap.samples) {
@@ -102,9 +105,12 @@ void Painter::DrawCapOutlines(bool areHidden, bool areOnFaces)
         _capPainter.DrawOutlines(dash, areOnFaces, CapPainter::AllWidths);
         return;
     }
-    _manner.pixels.Mark(CallDrawer::FadingEdge);
-    _capPainter.DrawOutlines(dash, areOnFaces, CapPainter::ThinAlone);
-    _manner.pixels.Mark(0);
+    {
+        DrawState state = CardState::Get();
+        state.stencil.mark |= CallDrawer::FadingEdge;
+        const DrawnIn drawnIn(state);
+        _capPainter.DrawOutlines(dash, areOnFaces, CapPainter::ThinAlone);
+    }
     if (_widestCapOutline > _manner.fadingWidth)
         _capPainter.DrawOutlines(dash, areOnFaces, CapPainter::WideAlone);
 }
@@ -116,7 +122,8 @@ void Painter::DrawForCap()
         return; // lines alone, as those of a highlighted part
     _cap.hasGaps |= _manner.showsColours == (_capLines == CapLines::Alone); // unlike most of that view
     _cap.hasPictures |=
-        _manner.pictures != CallDrawer::Pictures::Whole && !_manner.shownInstead &&
+        std::ranges::any_of(_passes, [](const Pass& pass) { return pass.pixels != Pass::Pixels::All; }) &&
+        !_manner.shownInstead &&
         std::ranges::any_of(_calls.GetAll(), [this](const Call& call) { return _drawer.IsParted(call); });
     _drawer.Forget();
     if (OutlinesCaps())
@@ -164,12 +171,13 @@ void Painter::DrawForCap(const CapPainter::Step& step)
     if (!(isOfLines ? _showsCapLines : _cap.haveFaces))
         return;
     const CapLayers::Drawing drawing = _capPainter.Draw(step);
-    if (step.target == CapLayers::Colours && !_manner.showsColours && !(step.kind & ProgramKind::AtEdges)) {
-        glEnable(GL_BLEND); // it covers the colours of others
-        glBlendFunc(GL_ZERO, GL_ZERO);
-    }
+    DrawState state = CardState::Get();
+    if (step.target == CapLayers::Colours && !_manner.showsColours && !(step.kind & ProgramKind::AtEdges))
+        state.Blend(GL_ZERO, GL_ZERO); // it covers the colours of others
+    _drawer.DrawIn(state);
     const bool isColoured = _capLines == CapLines::Alone && _manner.showsColours;
     _drawer.SetOrder(step.order);
+    const auto drawAll = [&] { DrawCalls(step.kind, [](const Call&) { return true; }); };
     GLuint areMore = 1;
     for (int rim = 0; areMore > 0;
          rim += ProgramKind::RimsAtOnce) { // of each triangle, which hardly any has after the first ones
@@ -177,9 +185,9 @@ void Painter::DrawForCap(const CapPainter::Step& step)
         _drawer.SetRims({rim, _capLines == CapLines::OnFaces, _areCapLinesBlack || isColoured, _capLineWidth});
         const bool mayBeMore = step.rims > rim + ProgramKind::RimsAtOnce;
         if (mayBeMore)
-            areMore = Count(GL_PRIMITIVES_GENERATED, [&] { DrawCalls(step.kind); });
+            areMore = Count(GL_PRIMITIVES_GENERATED, drawAll);
         else
-            DrawCalls(step.kind);
+            drawAll();
         areMore = areMore && mayBeMore;
     }
 }

@@ -7,10 +7,10 @@
 bool IsAtOutline()                       // where it turns away within a pixel: this is the same all over a flat one
 {
     float facing = dot(point.normal, view.projection[2][3] == 0 ? vec3(0, 0, 1) : point.eye);
-#if defined(Cut) || defined(Backs)
+#ifdef Cut
     const float Pixels = 2;
 #else                                    // steep highlights step back behind their own far side
-    float Pixels = !view.isNearer ? 2 : 64;
+    float Pixels = !view.isNearer || shownSide == Backs ? 2 : 64;
 #endif
     return abs(facing) < Pixels * max(abs(dFdx(facing)), abs(dFdy(facing)));
 }
@@ -402,11 +402,8 @@ void main()
     if (max(abs(aside.x), abs(aside.y)) >= 0.5 * view.symbolSize || !IsOfSymbol(symbol[GetRowOfSymbol(aside)], symbol[SymbolSize], aside))
         discard;
 #endif
-#if defined(Backs) && defined(Lit)
-    if (!turnsAway)
-        discard;
-#elif defined(Fronts) && defined(Lit)
-    if (turnsAway)
+#if defined(OneSide) && defined(Lit)
+    if (turnsAway != (shownSide == Backs))
         discard;
 #endif
 

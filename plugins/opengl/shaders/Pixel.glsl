@@ -8,6 +8,12 @@ layout(location = 2) out vec2 facePlane; // what its depth rises within a pixel,
 #endif
 uniform float isClosed;                  // 1: the surface is that of a solid
 uniform int isWire;                      // its triangles are lines, which don't tell how they lie
+const int Backs = 1;
+#ifdef OneSide
+uniform int shownSide;                   // what turns away from the eye, or what faces it
+#else
+const int shownSide = 0;
+#endif
 
 #ifdef Textured
 uniform sampler2D picture;

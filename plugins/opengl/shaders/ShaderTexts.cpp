@@ -46,12 +46,38 @@ bool HasSections()
 
 std::string GetShaderStart(std::uint32_t kind)
 {
-    static const char* const names[ProgramKind::Count] = {
-        "Lit",      "Textured",   "MadeCoordinates", "Tinted",       "Cut",        "Fenced",      "Pen",
-        "Symbols",  "Pixels",     "LeafColours",     "Pieces",       "Backs",      "Fronts",      "LeafMaterials",
-        "CapCount", "CapColour",  "Normals",         "Facing",       "Shining",    "Levels",      "Outline",
-        "Unlit",    "Rims",       "AtEdges",         "PointColours", "FaceDepths", "BehindFaces", "UnderFaces",
-        "OnFaces",  "TellsPlane", "Joined",          "SmoothCut"};
+    static const char* const names[ProgramKind::Count] = {"Lit",
+                                                          "Textured",
+                                                          "MadeCoordinates",
+                                                          "Tinted",
+                                                          "Cut",
+                                                          "Fenced",
+                                                          "Pen",
+                                                          "Symbols",
+                                                          "Pixels",
+                                                          "",
+                                                          "Pieces",
+                                                          "OneSide",
+                                                          "",
+                                                          "LeafMaterials",
+                                                          "CapCount",
+                                                          "CapColour",
+                                                          "Normals",
+                                                          "Facing",
+                                                          "Shining",
+                                                          "Levels",
+                                                          "Outline",
+                                                          "Unlit",
+                                                          "Rims",
+                                                          "AtEdges",
+                                                          "PointColours",
+                                                          "FaceDepths",
+                                                          "BehindFaces",
+                                                          "UnderFaces",
+                                                          "OnFaces",
+                                                          "TellsPlane",
+                                                          "Joined",
+                                                          "SmoothCut"};
     std::string text = "#version 330 core\n";
     const bool isCrowd = (kind & ProgramKind::CapCrowd) == ProgramKind::CapCrowd;
     if (isCrowd)
@@ -73,7 +99,7 @@ std::string GetShaderStart(std::uint32_t kind)
         kind &= ~std::uint32_t{ProgramKind::Head};
     const bool isLitLine = (kind & ProgramKind::LitLine) == ProgramKind::LitLine;
     if ((kind & ProgramKind::SortedLine) == ProgramKind::SortedLine)
-        kind &= ~std::uint32_t{ProgramKind::Backs};
+        kind &= ~std::uint32_t{ProgramKind::OneSide};
     if (isLitLine)
         kind &= ~std::uint32_t{ProgramKind::LitLine};
     if (kind & (ProgramKind::Joined | ProgramKind::SmoothCut | ProgramKind::Pixels))

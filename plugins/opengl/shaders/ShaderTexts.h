@@ -18,10 +18,8 @@ struct ProgramKind
         Pen = 64,                ///< lines with a width or a pattern
         Symbols = 128,           ///< markers
         Pixels = 256,            ///< pictures and letters that keep their size in pixels
-        LeafColours = 512,       ///< colours stay on the card with the leaves
         Pieces = 1024,           ///< of many shapes, whose corners are fetched by number
-        Backs = 2048,            ///< of lit surfaces only what turns away from the eye
-        Fronts = 4096,           ///< … or what faces it
+        OneSide = 2048,          ///< of lit surfaces only what turns away from the eye, or only what faces it
         LeafMaterials = 8192,    ///< materials too, for surfaces
         CapCount = 16384,        ///< of closed bodies: how many hold a point of the cap's plane
         CapColour = 32768,       ///< … and the colour of those
@@ -45,7 +43,7 @@ struct ProgramKind
         CapCrowd = CapCount | CapColour,    ///< closed bodies where they are many, see OrderBits
         CapFolded = CapColour | TellsPlane, ///< … where the surfaces of some are folded
         LitLine = Lit | PointColours,       ///< as a thin rod
-        SortedLine = LitLine | Backs,       ///< … that lies well before all faces. With UnderFaces: all others
+        SortedLine = LitLine | OneSide,     ///< … that lies well before all faces. With UnderFaces: all others
         Band = Tinted | PointColours, ///< surfaces: the near side of a rod, which turns with the eye, and its ends
         Head = Tinted | Joined,       ///< lines: of an arrow, see MarkHead.glsl
         Parted = Textured | Joined,   ///< surfaces whose picture hides in part: its opaque pixels, or the others, alone

@@ -1,6 +1,7 @@
 #include "opengl/sheets/SheetPainter.h"
 
 #include "opengl/batches/Painter.h"
+#include "opengl/gl/DrawState.h"
 #include "opengl/meshes/Symbols.h"
 #include "opengl/shaders/ShaderTexts.h"
 #include "opengl/shaders/SheetShaders.h"
@@ -177,33 +178,24 @@ void SheetPainter::DrawRange(const SheetKept::Range& range)
                                  GL_UNSIGNED_SHORT, nullptr, static_cast<GLint>(VerticesOfRecord * (range.first + i)));
 }
 
-static bool KeepsDepths()
-{
-    GLboolean isWritten = GL_FALSE;
-    glGetBooleanv(GL_DEPTH_WRITEMASK, &isWritten);
-    return isWritten && glIsEnabled(GL_DEPTH_TEST);
-}
-
 /// What lies on an area, in the same plane, has its depth, and rounding would tear it. So the areas leave none before all is
 /// drawn, and then one that lies a little behind them.
 void SheetPainter::DrawInDepth(const SheetKept::Range& range)
 {
     SheetKept::Range plane{range.first, 0};
     bool hasAreas = false;
+    const DrawState usual = CardState::Get();
+    DrawState ofColours = usual, ofDepths = usual;
+    ofColours.depth.isWritten = false;
+    ofDepths.channels[0] = 0; // the second one tells of faces
+    ofDepths.offset = {1, 2};
     const auto draw = [&] {
         if (!hasAreas)
             return DrawRange(plane);
-        GLboolean colours[4];
-        glGetBooleanv(GL_COLOR_WRITEMASK, colours);
-        glDepthMask(GL_FALSE);
-        DrawRange(plane);
-        glDepthMask(GL_TRUE);
-        glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE); // the second one tells of faces
-        glEnable(GL_POLYGON_OFFSET_FILL);
-        glPolygonOffset(1, 2);
-        DrawRange(plane);
-        glDisable(GL_POLYGON_OFFSET_FILL);
-        glColorMaski(0, colours[0], colours[1], colours[2], colours[3]);
+        for (const DrawState* const state : {&ofColours, &ofDepths}) {
+            const DrawnIn drawnIn(*state);
+            DrawRange(plane);
+        }
     };
     for (std::uint32_t i = range.first; i < range.first + range.count; ++i) {
         const QRTSheetRecord& record = _records[i];
@@ -236,9 +228,10 @@ void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
                                _shapes,
                                _styles};
     glUseProgram(program.program.GetName());
-    const bool blends = glIsEnabledi(GL_BLEND, 0); // else small letters alone do
-    glEnablei(GL_BLEND, 0);
-    glUniform1f(program.leastOpacity, blends ? 0 : 1);
+    DrawState state = CardState::Get();
+    glUniform1f(program.leastOpacity, state.blending.targets ? 0 : 1); // else small letters alone blend
+    state.blending.targets = 1;
+    const DrawnIn drawnIn(state);
     glUniform1f(program.smallestReadable, _smallestReadable);
     glUniform1fv(program.textHeights, ScreenSizes, kept.textHeights.data());
     if (facePlace)
@@ -257,13 +250,11 @@ void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
             DrawRange(range);
     } else {
         glUniform4f(program.page, -1, 0, 0, 0);
-        if (KeepsDepths())
+        if (state.depth.isTested && state.depth.isWritten)
             DrawInDepth(drawn.own);
         else
             DrawRange(drawn.own);
     }
-    if (!blends)
-        glDisablei(GL_BLEND, 0);
 }
 
 } // namespace QRTInternal

@@ -4,15 +4,16 @@
 #include "opengl/sections/CutLeaves.h"
 #include "opengl/sections/CutStack.h"
 #include "opengl/sections/KeptSections.h"
+#include "opengl/streams/SceneView.h"
 #include "opengl/streams/StreamPlan.h"
 #include "opengl/targets/Picture.h"
 #include "primitives3d/SolidWalls.h"
-#include "reps3d/QRTLeafLevels.h"
 
 #include <cstdint>
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -22,21 +23,6 @@ namespace QRTInternal {
 
 class KeptScene;
 class QRTGLStateMachine;
-
-/// A light in the eye's frame.
-struct PassLight
-{
-    std::array<float, 3> place;  ///< of a directional one: the direction towards it
-    std::array<float, 3> colour; ///< on matt surfaces …
-    std::array<float, 3> shine;  ///< … and on shining ones
-    std::array<float, 3> ambient = {0, 0, 0};
-    bool isDirectional = true;
-    int shadow = 0;        ///< see View
-    bool isOfView = false; ///< of its viewer or ambiance, not a part of the scene
-    std::array<float, 3> axis = {0, 0, 0};
-    float cone = -2;                 ///< cosine of half its angle; below -1: it shines all around
-    View::Four fades = {1, 0, 0, 0}; ///< always, with the distance, with its square; exponent in the cone
-};
 
 /// What the renders of one pass share, whatever matrix they stand under: the view, its lights and cuts, and what the
 /// stream that is being drawn asks of the graphics interface.
@@ -64,26 +50,22 @@ public:
     void ShowCapLines(bool on) { _painter.ShowCapLines(on); } ///< of the solids that come now
     void ShowColours(bool on) { _painter.ShowColours(on); }   ///< surfaces; else they only hide what lies behind them
     void JoinLines(bool on) { _painter.JoinLines(on); }
-    void SetFirstColours(const Vec3& highlight, const Vec3& foreground) ///< of lines, see View
-    {
-        _view.highlightColour = highlight;
-        _view.foregroundColour = foreground;
-    }
-    std::uint32_t GetHighlight() const { return _view.GetHighlight(); }
     void KeepAlpha(bool on) { _keepsAlpha = on; }   ///< what isn't blended is opaque, whatever its colour says
     void ExpectOnCaps(bool highlights, bool glass); ///< in this view
     void SetOutlinesExact(bool on) { _areOutlinesExact = on; } ///< in the picture that highlights cover
     void Flush() { _painter.Flush(); }
-    const WayToEye& GetSceneToEye() const { return _sceneToEye; }
-    const float* GetProjection() const { return _view.projection; } ///< takes points as rows
+    SceneView& GetScene() { return _scene; } ///< what is changed there holds for shapes that come now
+    const WayToEye& GetSceneToEye() const { return _scene.GetSceneToEye(); }
+    const float* GetProjection() const { return _scene.Get().projection; } ///< takes points as rows
 
-    void SetGlow(float ofShine, float ofItself);      ///< how strong it is, see View
-    void SetMirror(const Vec3& normal, float offset); ///< see View
-    void SetLeafView(const QRTLeafView& view);        ///< in the frame of the scene
-    void SetAmbientLight(float red, float green, float blue);
-    void AddLight(const PassLight& light); ///< of too many, the last ones of the scene are left out
-
-    void KeepToPixels(const CallDrawer::Pixels& pixels); ///< until it is told others. Call it before BeginStream
+    /// That a view may change, by their stencil, and what marks them then.
+    struct Pixels
+    {
+        GLenum test = GL_ALWAYS;
+        GLint mark = 0;
+        GLuint tested = 0, marked = 0; ///< bits of it
+    };
+    void KeepToPixels(const Pixels& pixels); ///< until it is told others. Call it before BeginStream
     void SetWidthOfFading(float width)
     {
         _widthOfFading = width;
@@ -105,14 +87,16 @@ public:
     /// In the stream of highlights: these cover what glass before them has tinged.
     void DrawHighlightsUnderGlass(Picture& picture, ScreenQuad& quad, const std::function<void()>& drawHighlights,
                                   const std::function<void()>& drawGlass);
-    /// In the stream of glass, though cuts and lists end what is gathered: as if nothing did.
-    void DrawGlassAsOne(const std::function<void()>& drawGlass, bool hasLeaves);
-    bool DrawsMarksAlone() const { return _painter.ShowsMarksAlone(); }
-    void HideByPictures(CallDrawer::Pictures pictures) { _pictures = pictures; } ///< in streams that begin now
+    /// Though cuts and lists end what is gathered: each pass ends before the next one begins, for which the stream comes again.
+    void DrawEachPass(std::span<const Pass> passes, const std::function<void()>& play, bool hasLeaves);
+    bool DrawsMarksAlone() const { return _painter.Draws(Pass::Drawn::Marks); }
+    bool AreMarksDrawn() const { return _areFacesKept; }              ///< below glass
     void KeepGlare(bool on) { _keepsGlare = on; }                     ///< of surfaces, until shadows lie on them
     void ShadeSurfaces(int shadows) { _shadowsOnSurfaces = shadows; } ///< in streams that begin now; see Painter
     /// Surfaces of the scene, in this view: lines ask them. See Picture.
     void TellPlanes(bool on) { _tellsPlanes = on; }
+    bool TellsPlanes() const { return _tellsPlanes; }
+    bool HasPlanes() const { return _hasPlanes; }
     /// What comes may lie on them. Edges that hide under faces have depths of their own until the stream ends.
     void BeginLines(Picture& picture, ScreenQuad& quad, bool forEdges = false);
     /// With the planes of its surfaces.
@@ -130,10 +114,7 @@ public:
     }
     bool IsLit() const { return _isLit && _lighting; } ///< surfaces; all else is not
 
-    // Cuts, in the eye's frame. Planes keep the side where they are positive, a fence the prism over its polygon.
-    using Planes = std::vector<View::Four>;
-    void SetFramePlanes(Planes planes);
-    void PushFence(const Affine& toPolygon, const float* points, int count); ///< x, y; fences nest
+    void PushFence(const Affine& toPolygon, const float* points, int count); ///< see SceneView
     void PopFence();
 
     // What lies between is cut, also by the cuts round it. Its content comes a second time to close solids, for one plane after
@@ -176,13 +157,13 @@ public:
     void SkipFaces() { _skipsFaces = true; } ///< the others of the solid: they are drawn, or belong to another stream
     bool SkipsFaces() const { return _skipsFaces && IsClosing(); }
 
-    bool IsSilent() const { return _isSilent; }                                         ///< nothing is drawn
-    bool AreLeavesSilent() const { return _isSilent || _painter.ShowsPicturesAlone(); } ///< those of blocks have none
+    bool IsSilent() const { return _isSilent; }                                        ///< nothing is drawn
+    bool AreLeavesSilent() const { return _isSilent || _painter.DrawsCutoutsAlone(); } ///< those of blocks have none
 
     /// To be called before a shape's numbers are asked for.
     Painter& GetPainter()
     {
-        if (_viewChanged || HavePlanesChanged())
+        if (_scene.HasChanged() || HavePlanesChanged())
             UpdateView();
         _painter.MakeRoom();
         return _painter;
@@ -197,16 +178,11 @@ private:
     void PutMarksOnFaces(Picture& picture, ScreenQuad& quad);
     void FadeEdges(Picture& picture);
     void LeaveDepths();
-    void ShowPicturesAlone(bool on);
+    void Play(std::vector<Pass> passes, const std::function<void()>& play);
     struct CutLevel
     {
         bool isOpen;    // not one that is left out
         bool wasSilent; // before it
-    };
-    struct Fence
-    {
-        Affine toPolygon;
-        std::vector<std::array<float, 2>> points;
     };
 
     void FindClosed();
@@ -220,7 +196,6 @@ private:
     std::vector<View::Four> GetClosedPlanes() const;
     void BeginCap();
     void CountSolidsAnew();
-    View::Four GetPlaneInEye(const double* plane) const;
     void UseDepth(bool on);
     void BringNearer(bool on);
     void MarkPixels(GLuint more); ///< bits
@@ -232,12 +207,7 @@ private:
     QRTGLStateMachine& _state;
     const std::shared_ptr<KeptSections> _sections; ///< of the context
     unsigned _planeChanges = 0;                    ///< of the state machine, when they were looked at last
-    View _view;
-    bool _viewChanged = false;
-    WayToEye _sceneToEye;
-    std::array<float, 3> _ambientLight = {0, 0, 0};
-    std::vector<PassLight> _lights;
-    Planes _framePlanes;
+    SceneView _scene;
     CutStack _cuts;
     std::vector<CutLevel> _cutLevels;
     std::vector<CutStack::Cap> _caps;  ///< that are still to be drawn, the last one now. Empty: lines that have none
@@ -255,7 +225,6 @@ private:
     std::vector<ClosedCut> _closedCuts; ///< of the view: what lies on top is known of them
     int _lastClosed = 0, _mostClosedCuts = 1;
     bool _areCapsHighlighted = false; ///< some, perhaps
-    std::vector<Fence> _fences;
     int _stream = 0;
     std::uint32_t _solidCount = 0, _cutOrder = 0;
     std::pair<const void*, WayToEye> _expected; ///< whose points came last in a cap, and where
@@ -269,13 +238,13 @@ private:
     bool _tellsPlanes = false, _hasPlanes = false, _recordsPlanes = false; ///< surfaces do so now
     bool _hasOwnDepths = false;                                            ///< what others drew is forgotten
     bool _hasCaps = false;                                                 ///< the view, perhaps
-    CallDrawer::Pictures _pictures = CallDrawer::Pictures::Whole;
+    bool _isPlayedForPasses = false;                                       ///< see Play
     int _shadowsOnSurfaces = 0;
     bool _isLit = false, _lighting = true, _doColoursTellParts = false, _isSilent = false, _isNearer = false;
     bool _keepsAlpha = false, _keepsGlare = false, _marksHiddenCaps = false, _areOutlinesExact = false;
     bool _knowsFaces = false, _hasOwnCapLines = false; ///< the stream does
     bool _areMarksDrawn = false;
-    CallDrawer::Pixels _pixels;                            ///< of the view
+    Pixels _pixels;                                        ///< of the view
     bool _areEdgesFading = false, _areEdgesMarked = false; ///< of this stream; of the picture, perhaps by other views
     float _widthOfFading = 0;
     bool _areFacesKept = false; ///< as they were before the marks that came before glass

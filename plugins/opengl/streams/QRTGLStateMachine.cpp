@@ -1,20 +1,12 @@
 #include "opengl/streams/QRTGLStateMachine.h"
 
 #include "opengl/batches/Painter.h"
+#include "opengl/gl/DrawState.h"
 
 #include <algorithm>
 #include <cstring>
 
 namespace QRTInternal {
-
-namespace {
-
-void Switch(GLenum what, std::uint32_t on)
-{
-    (on ? glEnable : glDisable)(what);
-}
-
-} // namespace
 
 void QRTGLStateMachine::PushAttrib(std::uint32_t)
 {
@@ -68,67 +60,55 @@ void QRTGLStateMachine::PopAttrib()
 
 void QRTGLStateMachine::GetParameter(int index, std::uint32_t* value)
 {
-    const auto isOn = [value](GLenum what) { *value = glIsEnabled(what); };
-    const auto get = [value](GLenum what) {
-        GLint current = 0;
-        glGetIntegerv(what, &current);
-        *value = static_cast<std::uint32_t>(current);
-    };
-    switch (index) {
-    case CullFaces:
-        return isOn(GL_CULL_FACE);
-    case CulledFace:
-        return get(GL_CULL_FACE_MODE);
-    case StencilWrites:
-        return get(GL_STENCIL_WRITEMASK);
-    case StencilTest:
-        return isOn(GL_STENCIL_TEST);
-    case DepthWrites:
-        return get(GL_DEPTH_WRITEMASK);
-    case Blending:
-        return isOn(GL_BLEND);
-    case DepthTest:
-        return isOn(GL_DEPTH_TEST);
-    case Winding:
-        return get(GL_FRONT_FACE);
-    case DepthFunction:
-        return get(GL_DEPTH_FUNC);
-    case Lighting:
-    case PolygonOffset:
-    case TwoSidedLight:
-        *value = 1; // how every frame begins
-        return;
-    default:
-        *value = 0;
-    }
+    *value = [index]() -> std::uint32_t {
+        const DrawState& now = CardState::Get();
+        switch (index) {
+        case StencilWrites:
+            return now.stencil.written;
+        case StencilTest:
+            return now.stencil.isTested;
+        case DepthWrites:
+            return now.depth.isWritten;
+        case Blending:
+            return now.blending.targets != 0;
+        case DepthTest:
+            return now.depth.isTested;
+        case DepthFunction:
+            return now.depth.test;
+        case CulledFace:
+            return GL_BACK;
+        case Winding:
+            return now.winding;
+        case Lighting:
+        case PolygonOffset:
+        case TwoSidedLight:
+            return 1; // how every frame begins
+        default:
+            return 0;
+        }
+    }();
 }
 
 void QRTGLStateMachine::GetParameter2(int index, std::uint32_t* values)
 {
-    GLint current[2] = {GL_FRONT_AND_BACK, GL_FILL};
-    if (index == BlendFactors) {
-        glGetIntegerv(GL_BLEND_SRC_RGB, &current[0]);
-        glGetIntegerv(GL_BLEND_DST_RGB, &current[1]);
-    }
-    std::copy(current, current + 2, values);
+    const DrawState::Blending& blending = CardState::Get().blending;
+    const bool isBlending = index == BlendFactors;
+    values[0] = isBlending ? blending.source : GL_FRONT_AND_BACK;
+    values[1] = isBlending ? blending.destination : GL_FILL;
 }
 
 void QRTGLStateMachine::GetParameter3(int index, std::uint32_t* values)
 {
-    constexpr GLenum Functions[] = {GL_STENCIL_FUNC, GL_STENCIL_REF, GL_STENCIL_VALUE_MASK};
-    constexpr GLenum Operations[] = {GL_STENCIL_FAIL, GL_STENCIL_PASS_DEPTH_FAIL, GL_STENCIL_PASS_DEPTH_PASS};
-    for (const GLenum what : index == StencilFunction ? Functions : Operations) {
-        GLint current = 0;
-        glGetIntegerv(what, &current);
-        *values++ = static_cast<std::uint32_t>(current);
-    }
+    const DrawState::Stencil& stencil = CardState::Get().stencil;
+    const std::uint32_t function[] = {stencil.test, static_cast<std::uint32_t>(stencil.mark), stencil.asked},
+                        operations[] = {stencil.whereItFails, stencil.whereDepthFails, stencil.whereDrawn};
+    std::ranges::copy(index == StencilFunction ? function : operations, values);
 }
 
 void QRTGLStateMachine::GetParameter4(int, std::uint32_t* values)
 {
-    GLboolean current[4];
-    glGetBooleanv(GL_COLOR_WRITEMASK, current);
-    std::copy(current, current + 4, values);
+    for (int channel = 0; channel < 4; ++channel)
+        values[channel] = CardState::Get().channels[0] >> channel & 1;
 }
 
 std::uint8_t QRTGLStateMachine::ApplyModification(int index)
@@ -144,36 +124,37 @@ std::uint8_t QRTGLStateMachine::ApplyModification(int index)
     const std::uint32_t value = _one[index].applied;
     if (value == Unset)
         return 0;
-    switch (index) {
-    case StencilWrites:
-        glStencilMask(value);
-        break;
-    case StencilTest:
-        Switch(GL_STENCIL_TEST, value);
-        break;
-    case PolygonOffset:
+    if (index == PolygonOffset) {
         ApplyOffset();
-        break;
-    case DepthWrites:
-        glDepthMask(value != 0);
-        break;
-    case Blending:
-        Switch(GL_BLEND, value);
-        for (const GLuint told : {1u, 2u})
-            glDisablei(GL_BLEND, told); // what faces tell there is no colour, see Picture::RecordPlanes
-        break;
-    case DepthTest:
-        Switch(GL_DEPTH_TEST, value);
-        break;
-    case Winding:
-        glFrontFace(value);
-        break;
-    case DepthFunction:
-        glDepthFunc(value);
-        break;
-    default:
-        break;
+        return 0;
     }
+    CardState::Modify([index, value](DrawState& state) {
+        switch (index) {
+        case StencilWrites:
+            state.stencil.written = value;
+            break;
+        case StencilTest:
+            state.stencil.isTested = value != 0;
+            break;
+        case DepthWrites:
+            state.depth.isWritten = value != 0;
+            break;
+        case Blending:
+            state.blending.targets = value != 0; // the first one: others are no colours
+            break;
+        case DepthTest:
+            state.depth.isTested = value != 0;
+            break;
+        case Winding:
+            state.winding = value;
+            break;
+        case DepthFunction:
+            state.depth.test = value;
+            break;
+        default:
+            break;
+        }
+    });
     return 0;
 }
 
@@ -187,10 +168,9 @@ std::uint8_t QRTGLStateMachine::ApplyModification2(int index)
         return 0;
     if (index == PolygonModes)
         _painter.SetFilling(values[1].applied);
-    else if (values[0].applied == GL_SRC_ALPHA) // what is drawn makes a pixel opaque, it never clears it
-        glBlendFuncSeparate(values[0].applied, values[1].applied, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     else
-        glBlendFunc(values[0].applied, values[1].applied);
+        CardState::Modify(
+            [values](DrawState& state) { state.Blend(values[0].applied, values[1].applied, state.blending.targets); });
     return 0;
 }
 
@@ -202,10 +182,17 @@ std::uint8_t QRTGLStateMachine::ApplyModification3(int index)
     const Value* const values = _three[index];
     if (values[0].applied == Unset)
         return 0;
-    if (index == StencilFunction)
-        glStencilFunc(values[0].applied, static_cast<GLint>(values[1].applied), values[2].applied);
-    else
-        glStencilOp(values[0].applied, values[1].applied, values[2].applied);
+    CardState::Modify([=](DrawState& state) {
+        if (index == StencilFunction) {
+            state.stencil.test = values[0].applied;
+            state.stencil.mark = static_cast<GLint>(values[1].applied);
+            state.stencil.asked = values[2].applied;
+        } else {
+            state.stencil.whereItFails = values[0].applied;
+            state.stencil.whereDepthFails = values[1].applied;
+            state.stencil.whereDrawn = values[2].applied;
+        }
+    });
     return 0;
 }
 
@@ -217,9 +204,12 @@ std::uint8_t QRTGLStateMachine::ApplyModification4(int index)
     const Value* const values = _four[index];
     if (values[0].applied == Unset)
         return 0;
-    glColorMask(values[0].applied != 0, values[1].applied != 0, values[2].applied != 0, values[3].applied != 0);
-    for (const GLuint told : {1u, 2u}) // faces that only hide tell their planes too, see Picture::RecordPlanes
-        glColorMaski(told, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    unsigned written = 0;
+    for (int channel = 0; channel < 4; ++channel)
+        written |= unsigned{values[channel].applied != 0} << channel;
+    CardState::Modify([written](DrawState& state) { // faces that only hide tell their planes all the same
+        state.channels[0] = static_cast<std::uint8_t>(written);
+    });
     return 0;
 }
 

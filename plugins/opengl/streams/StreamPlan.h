@@ -1,10 +1,12 @@
 #pragma once
 
+#include "opengl/batches/Pass.h"
 #include "opengl/gl/GL.h"
 #include "renders/QRTDrawRender.h"
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 namespace QRTInternal {
 
@@ -50,7 +52,10 @@ struct ViewFacts
     bool isOverPicture = false; ///< it highlights what the finished picture shows
     bool isAllInDepth = false;  ///< also streams that lie over the scene otherwise
     bool isOverOthers = false;  ///< other views have drawn faces on which its shadows mustn't fall
-    bool drawsMarksAlone = false;
+    bool tellsPlanes = true;    ///< its surfaces do
+    bool hasPlanes = true;      ///< … or have done so
+    bool drawsMarksAlone = false, areMarksDrawn = false; ///< below glass
+    bool drawsCutouts = true, drawsGlass = true;         ///< else the others alone: shadows come between them
 };
 
 /// What a display list holds for a stream.
@@ -66,6 +71,7 @@ struct StreamPlan
 {
     bool isDrawn = true;
     bool showsPicturesAlone = false; ///< of glass, where they are opaque
+    std::vector<Pass> passes;        ///< each for all that was gathered
     bool areWiresOnFaces = false;    ///< else they go back with these
     bool clampsDepth = false;        ///< it may reach out of the space that the picture below shows
     std::uint32_t steps = 0;         ///< a bit for each
@@ -75,5 +81,6 @@ struct StreamPlan
 };
 StreamPlan MakeStreamPlan(const ViewFacts& view, const StreamContent& content, int stream);
 std::string GetText(const StreamPlan& plan); ///< such as "CopyFaces SeparateLines TestLines KeepFaces "
+std::string GetText(const Pass& pass);       ///< such as "cutouts, borders: ColourBefore > Colour"
 
 } // namespace QRTInternal

@@ -4,6 +4,7 @@
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/QRTVisEffectResourceCache.h"
 #include "opengl/gl/CardContext.h"
+#include "opengl/gl/DrawState.h"
 #include "opengl/shaders/ShaderTexts.h"
 
 #include <algorithm>
@@ -29,55 +30,20 @@ GLenum GetDepthTest(const std::string& name)
     return name == "Greater" ? GL_GREATER : GL_LEQUAL;
 }
 
-/// While it lives, the state is what a pass asks for. Then it is as it was.
-class PassState
+/// What a pass doesn't ask for is as it was.
+DrawState GetState(const EffectText::Pass& pass)
 {
-public:
-    explicit PassState(const EffectText::Pass& pass)
-    {
-        if (pass.testsDepth)
-            Set(GL_DEPTH_TEST, *pass.testsDepth);
-        if (pass.blends)
-            Set(GL_BLEND, *pass.blends);
-        glGetIntegerv(GL_DEPTH_FUNC, &_depthTest);
-        if (!pass.depthTest.empty())
-            glDepthFunc(GetDepthTest(pass.depthTest));
-        glGetBooleanv(GL_DEPTH_WRITEMASK, &_writesDepth);
-        if (pass.writesDepth)
-            glDepthMask(*pass.writesDepth);
-        constexpr GLenum Factors[] = {GL_BLEND_SRC_RGB, GL_BLEND_DST_RGB, GL_BLEND_SRC_ALPHA, GL_BLEND_DST_ALPHA};
-        for (int i = 0; i < 4; ++i)
-            glGetIntegerv(Factors[i], &_factors[i]);
-        if (pass.sourceFactor.empty())
-            return;
-        const GLenum source = GetFactor(pass.sourceFactor), destination = GetFactor(pass.destinationFactor);
-        if (source == GL_SRC_ALPHA) // what is drawn makes a pixel opaque, it never clears it
-            glBlendFuncSeparate(source, destination, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
-        else
-            glBlendFunc(source, destination);
-    }
-    ~PassState()
-    {
-        for (const auto& [state, wasOn] : _switched)
-            (wasOn ? glEnable : glDisable)(state);
-        glDepthFunc(static_cast<GLenum>(_depthTest));
-        glDepthMask(_writesDepth);
-        glBlendFuncSeparate(_factors[0], _factors[1], _factors[2], _factors[3]);
-    }
-    PassState(const PassState&) = delete;
-    PassState& operator=(const PassState&) = delete;
-
-private:
-    void Set(GLenum state, bool on)
-    {
-        _switched.emplace_back(state, glIsEnabled(state));
-        (on ? glEnable : glDisable)(state);
-    }
-
-    std::vector<std::pair<GLenum, GLboolean>> _switched;
-    GLboolean _writesDepth;
-    GLint _depthTest, _factors[4];
-};
+    DrawState state = CardState::Get();
+    state.depth.isTested = pass.testsDepth.value_or(state.depth.isTested);
+    state.depth.isWritten = pass.writesDepth.value_or(state.depth.isWritten);
+    if (!pass.depthTest.empty())
+        state.depth.test = GetDepthTest(pass.depthTest);
+    const std::uint8_t blended = pass.blends.value_or(state.blending.targets != 0);
+    if (!pass.sourceFactor.empty())
+        state.Blend(GetFactor(pass.sourceFactor), GetFactor(pass.destinationFactor));
+    state.blending.targets = blended;
+    return state;
+}
 
 constexpr std::string_view Version = "#version 330 core\n";
 
@@ -287,7 +253,7 @@ bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Matrices& mat
         };
         bind(true);
         {
-            const PassState state(known.effect->techniques[0].passes[i]);
+            const DrawnIn drawnIn(GetState(known.effect->techniques[0].passes[i]));
             draw();
         }
         bind(false);

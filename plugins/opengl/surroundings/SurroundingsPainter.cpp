@@ -1,5 +1,7 @@
 #include "opengl/surroundings/SurroundingsPainter.h"
 
+#include "opengl/gl/DrawState.h"
+
 #include <string>
 
 namespace QRTInternal {
@@ -156,9 +158,9 @@ void SurroundingsPainter::Draw(const Mesh& mesh, const float toClip[16])
     glUseProgram(program.program.GetName());
     glUniformMatrix4fv(program.toClip, 1, GL_FALSE, toClip);
     if (needsPen) {
-        GLfloat window[4];
-        glGetFloatv(GL_VIEWPORT, window);
-        glUniform4fv(program.window, 1, window);
+        const PixelRectangle& view = CardState::Get().view;
+        glUniform4f(program.window, static_cast<float>(view.x), static_cast<float>(view.y),
+                    static_cast<float>(view.width), static_cast<float>(view.height));
         glUniform3f(program.pen, pen.width, pen.pattern, pen.patternRatio);
     }
     const auto bind = [&mesh](GLuint unit, GLuint texture) {
@@ -189,9 +191,10 @@ void SurroundingsPainter::Draw(const Mesh& mesh, const float toClip[16])
     send(Shares, mesh.reflecting, 1);
     if (!mesh.colours)
         glVertexAttrib4fv(Colours, mesh.colour.data());
-    const bool blends = glIsEnabled(GL_BLEND);
+    DrawState state = CardState::Get();
     if (mesh.isOpaque)
-        glDisable(GL_BLEND);
+        state.blending = {};
+    const DrawnIn drawnIn(state);
     if (mesh.indices) {
         glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, _buffers[Indices]);
         glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(sizeof(unsigned) * mesh.indexCount), mesh.indices,
@@ -200,8 +203,6 @@ void SurroundingsPainter::Draw(const Mesh& mesh, const float toClip[16])
     } else {
         glDrawArrays(mesh.shape, 0, static_cast<GLsizei>(mesh.vertexCount));
     }
-    if (mesh.isOpaque && blends)
-        glEnable(GL_BLEND);
     glBindVertexArray(0);
     if (isReflecting)
         bind(1, 0);

@@ -1,8 +1,8 @@
 #include "opengl/targets/CrowdedEdges.h"
 
 #include "opengl/batches/CallDrawer.h"
+#include "opengl/gl/DrawState.h"
 #include "opengl/gl/Fences.h"
-#include "opengl/gl/KeptState.h"
 
 #include <string>
 #include <utility>
@@ -369,7 +369,9 @@ CrowdedEdges::Programs& CrowdedEdges::Count(const Lines& lines, bool areRods)
     const int cell = CellSize * lines.pixel;
     const std::array size = {(lines.width + cell - 1) / cell, (lines.height + cell - 1) / cell};
     const GLenum layout = lines.samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
-    const KeptState state;
+    DrawState state;
+    state.view = {0, 0, size[0], size[1]};
+    const DrawnIn drawnIn(state);
     glBindVertexArray(_arrays);
     glActiveTexture(GL_TEXTURE2);
     if (!_crowds[0]) {
@@ -393,7 +395,6 @@ CrowdedEdges::Programs& CrowdedEdges::Count(const Lines& lines, bool areRods)
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(layout, lines.marks);
     glTexParameteri(layout, GL_DEPTH_STENCIL_TEXTURE_MODE, GL_STENCIL_INDEX);
-    glViewport(0, 0, size[0], size[1]);
     glUseProgram(programs.count.GetName());
     glUniform1i(programs.count.GetPlace("pixel"), lines.pixel);
     if (areRods)
@@ -419,7 +420,9 @@ void CrowdedEdges::DrawTiles(const Program& program, const Lines& lines, GLuint 
     glActiveTexture(GL_TEXTURE1);
     glBindTexture(GL_TEXTURE_2D, below);
     glActiveTexture(GL_TEXTURE0);
-    glViewport(0, 0, _size[0] * cell, _size[1] * cell);
+    DrawState state = CardState::Get();
+    state.view = {0, 0, _size[0] * cell, _size[1] * cell};
+    CardState::Set(state);
     glUseProgram(program.GetName());
     glUniform1i(program.GetPlace("pixel"), lines.pixel);
     glUniform1f(program.GetPlace("least"), least);
@@ -457,12 +460,14 @@ void CrowdedEdges::Fade(const Lines& edges, GLuint below, const std::array<float
     const Programs& programs = Count(edges, false);
     const GLenum layout = edges.samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
     {
-        const KeptState state;
+        DrawState state = CardState::GetPlain();
+        const DrawnIn drawnIn(state);
         constexpr float BesideCrowd = 0.13f;
         CopyDepths(programs.copy, edges, BesideCrowd);
         BindFrame(GL_FRAMEBUFFER, edges.frame);
-        glEnable(GL_SCISSOR_TEST); // the view may be a part of the picture
-        glEnable(GL_BLEND);
+        state.isKeptToPart = true; // the view may be a part of the picture
+        state.BlendOver();
+        CardState::Set(state);
         glUseProgram(programs.fade.GetName());
         glUniform2fv(programs.fade.GetPlace("hair"), 1, hair.data());
         DrawTiles(programs.fade, edges, below, BesideCrowd);
@@ -472,25 +477,15 @@ void CrowdedEdges::Fade(const Lines& edges, GLuint below, const std::array<float
     glBindVertexArray(0);
 }
 
-bool CrowdedEdges::BeginRods()
+bool CrowdedEdges::BeginRods(DrawState::Stencil& stencil)
 {
-    constexpr GLenum Known[] = {GL_STENCIL_FUNC,
-                                GL_STENCIL_REF,
-                                GL_STENCIL_VALUE_MASK,
-                                GL_STENCIL_FAIL,
-                                GL_STENCIL_PASS_DEPTH_FAIL,
-                                GL_STENCIL_PASS_DEPTH_PASS,
-                                GL_STENCIL_WRITEMASK};
-    for (std::size_t i = 0; i < std::size(Known); ++i)
-        glGetIntegerv(Known[i], &_stencil[i]);
-    _isStencilUsed = glIsEnabled(GL_STENCIL_TEST);
-    if (_isStencilUsed && _stencil[0] != GL_ALWAYS)
+    if (stencil.isTested && stencil.test != GL_ALWAYS)
         return false;
-    _markOfView = _isStencilUsed ? static_cast<GLuint>(_stencil[1] & _stencil[6]) : 0;
-    glEnable(GL_STENCIL_TEST);
-    glStencilMask(~_markOfView);
-    glStencilFunc(GL_ALWAYS, 0, ~0u);
-    glStencilOp(GL_KEEP, GL_INCR, GL_INCR); // also those behind others
+    _markOfView = stencil.isTested ? static_cast<GLuint>(stencil.mark) & stencil.written : 0;
+    stencil = {.isTested = true,
+               .written = ~_markOfView,
+               .whereDepthFails = GL_INCR, // also those behind others
+               .whereDrawn = GL_INCR};
     return true;
 }
 
@@ -499,62 +494,53 @@ void CrowdedEdges::KeepRods(const Programs& programs, const Lines& rods, GLuint 
 {
     CopyDepths(programs.copy, rods, 0);
     BindFrame(GL_FRAMEBUFFER, frame);
-    glEnable(GL_DEPTH_TEST);
-    glDepthFunc(GL_LEQUAL);
+    DrawState state = CardState::Get();
+    state.WriteDepths(GL_LEQUAL);
+    const DrawnIn drawnIn(state);
     glUseProgram(programs.keep.GetName());
     glUniform1ui(programs.keep.GetPlace("Mark"), ~_markOfView);
     DrawTiles(programs.keep, rods, depths, 0);
-    glDisable(GL_DEPTH_TEST);
 }
 
 void CrowdedEdges::EndRods(const Lines& rods, GLuint below, GLuint depths, GLuint frame, GLuint kept)
 {
-    glDisable(GL_STENCIL_TEST);
+    constexpr std::uint8_t All = DrawState::AllChannels, Alpha = DrawState::AlphaAlone;
     const Programs& programs = Count(rods, true);
     const GLenum layout = rods.samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
-    GLint test;
-    glGetIntegerv(GL_DEPTH_FUNC, &test);
-    {
-        const KeptState state;
-        glEnable(GL_SCISSOR_TEST);
-        if (kept)
-            KeepRods(programs, rods, depths, kept);
-        glTexParameteri(layout, GL_DEPTH_STENCIL_TEXTURE_MODE, GL_DEPTH_COMPONENT);
-        glBindTexture(layout, 0);
-        BindFrame(GL_FRAMEBUFFER, frame);
-        glEnable(GL_STENCIL_TEST);
-        glStencilFunc(GL_NOTEQUAL, static_cast<GLint>(_markOfView), ~_markOfView);
-        glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
-        glEnablei(GL_BLEND, 0);
-        glColorMaski(1, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-        glColorMaski(2, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-        DrawTiles(programs.fade, rods, below, 0);
+    DrawState state = CardState::GetPlain();
+    state.isKeptToPart = true;
+    const DrawnIn drawnIn(state);
+    if (kept)
+        KeepRods(programs, rods, depths, kept);
+    glTexParameteri(layout, GL_DEPTH_STENCIL_TEXTURE_MODE, GL_DEPTH_COMPONENT);
+    glBindTexture(layout, 0);
+    BindFrame(GL_FRAMEBUFFER, frame);
 
-        glDisable(GL_BLEND);
-        glEnable(GL_DEPTH_TEST); // or no depth is written
-        glDepthFunc(GL_ALWAYS);
-        glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-        glColorMaski(1, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-        glColorMaski(2, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-        glUseProgram(programs.uncover.GetName());
-        DrawTiles(programs.uncover, rods, depths, 0);
+    DrawState fading = state;
+    fading.stencil = {
+        .isTested = true, .test = GL_NOTEQUAL, .mark = static_cast<GLint>(_markOfView), .asked = ~_markOfView};
+    fading.BlendOver();
+    fading.channels = {All, 0, 0};
+    CardState::Set(fading);
+    DrawTiles(programs.fade, rods, below, 0);
 
-        glViewport(0, 0, rods.width, rods.height);
-        glDisable(GL_DEPTH_TEST);
-        glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
-        glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_TRUE);
-        glColorMaski(1, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-        glColorMaski(2, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-        glUseProgram(_opaque.GetName());
-        glDrawArrays(GL_TRIANGLES, 0, 3);
-        glBindVertexArray(0);
-    }
-    glDepthFunc(static_cast<GLenum>(test));
-    glStencilFunc(static_cast<GLenum>(_stencil[0]), _stencil[1], static_cast<GLuint>(_stencil[2]));
-    glStencilOp(static_cast<GLenum>(_stencil[3]), static_cast<GLenum>(_stencil[4]), static_cast<GLenum>(_stencil[5]));
-    glStencilMask(static_cast<GLuint>(_stencil[6]));
-    if (_isStencilUsed)
-        glEnable(GL_STENCIL_TEST);
+    DrawState uncovering = fading;
+    uncovering.blending = {};
+    uncovering.WriteDepths(GL_ALWAYS);
+    uncovering.channels = {0, All, All};
+    CardState::Set(uncovering);
+    glUseProgram(programs.uncover.GetName());
+    DrawTiles(programs.uncover, rods, depths, 0);
+
+    DrawState covering = uncovering;
+    covering.view = {0, 0, rods.width, rods.height};
+    covering.depth = {};
+    covering.stencil.whereDrawn = GL_REPLACE;
+    covering.channels = {Alpha, 0, 0};
+    CardState::Set(covering);
+    glUseProgram(_opaque.GetName());
+    glDrawArrays(GL_TRIANGLES, 0, 3);
+    glBindVertexArray(0);
 }
 
 } // namespace QRTInternal

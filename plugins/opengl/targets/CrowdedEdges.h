@@ -1,5 +1,6 @@
 #pragma once
 
+#include "opengl/gl/DrawState.h"
 #include "opengl/gl/Program.h"
 
 #include <array>
@@ -31,8 +32,9 @@ public:
     void Fade(const Lines& edges, GLuint below, const std::array<float, 2>& hair);
 
     /// Counts lines that stand for thin rods, which are drawn now. Their opacity tells the root of their width in pixels: they keep as
-    /// much of their colour as they really cover. False: the stencil is taken, by more than the view's mark
-    bool BeginRods();
+    /// much of their colour as they really cover. `stencil` is how others use it, then how rods do. False: it
+    /// is taken, by more than the view's mark
+    bool BeginRods(DrawState::Stencil& stencil);
     /// … and what comes later shows behind them. `depths` had none of them; `frame` has all of the picture; what Picture::OpenRods tells goes into `kept`, if there is one.
     void EndRods(const Lines& rods, GLuint below, GLuint depths, GLuint frame, GLuint kept);
 
@@ -58,9 +60,7 @@ private:
     /// Of the picture's size: the nearest one of each pixel, where edges may crowd; of several samples also what lies behind it.
     GLuint _depths = 0, _depthFrame = 0;
     std::array<int, 3> _depthSize = {0, 0, 0}; ///< and samples
-    GLint _stencil[7] = {};                    ///< before rods
-    bool _isStencilUsed = false;
-    GLuint _markOfView = 0; ///< its bits count no rods
+    GLuint _markOfView = 0;                    ///< its bits count no rods
 };
 
 } // namespace QRTInternal

@@ -1,7 +1,7 @@
 #include "opengl/targets/FarthestDepths.h"
 
+#include "opengl/gl/DrawState.h"
 #include "opengl/gl/Fences.h"
-#include "opengl/gl/KeptState.h"
 
 namespace QRTInternal {
 
@@ -48,8 +48,9 @@ std::vector<float> FarthestDepths::Read(GLuint depths)
     }
     BindFrame(GL_FRAMEBUFFER, _frame);
     {
-        const KeptState state;
-        glViewport(0, 0, Side, Side);
+        DrawState state;
+        state.view = {0, 0, Side, Side};
+        const DrawnIn drawnIn(state);
         glUseProgram(_program.GetName());
         glUniform1i(_program.GetPlace("side"), Side);
         glBindTexture(GL_TEXTURE_2D, depths);

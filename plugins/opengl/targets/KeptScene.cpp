@@ -1,6 +1,6 @@
 #include "opengl/targets/KeptScene.h"
 
-#include "opengl/gl/KeptState.h"
+#include "opengl/gl/DrawState.h"
 
 #include <algorithm>
 #include <string>
@@ -71,46 +71,37 @@ void KeptScene::Draw(const Picture& into)
                           std::string("#version 330 core\n") + (samples > 0 ? "#define Samples\n" : "") + FragmentText);
     if (!_arrays)
         glGenVertexArrays(1, &_arrays);
-    GLint test;
-    glGetIntegerv(GL_DEPTH_FUNC, &test);
-    {
-        const KeptState state;
-        glEnable(GL_DEPTH_TEST); // or no depth is written
-        glDepthFunc(GL_ALWAYS);
-        glEnable(GL_BLEND);
-        for (const GLuint told : {1u, 2u})
-            glDisablei(GL_BLEND, told); // no colours
-        glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
-        glUseProgram(program.GetName());
-        glUniform1i(program.GetPlace("depths"), 1);
-        glUniform1i(program.GetPlace("normals"), 2);
-        glUniform1i(program.GetPlace("rises"), 3);
-        glUniform3fv(program.GetPlace("background"), 1, _background.data());
-        const GLenum layout = samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
-        const GLuint textures[] = {_picture.GetColourSamples(), _picture.GetDepthSamples(), _picture.GetNormals(),
-                                   _picture.GetPlanes()};
-        for (const int unit : {3, 2, 1, 0}) {
-            glActiveTexture(GL_TEXTURE0 + unit);
-            glBindTexture(layout, textures[unit]);
-        }
-        into.Bind();
-        glBindVertexArray(_arrays);
-        if (samples == 0)
-            glDrawArrays(GL_TRIANGLES, 0, 3);
-        for (int i = 0; i < samples; ++i) {
-            glEnable(GL_SAMPLE_MASK);
-            glSampleMaski(0, 1u << i);
-            glUniform1i(program.GetPlace("sampleNumber"), i);
-            glDrawArrays(GL_TRIANGLES, 0, 3);
-        }
-        glDisable(GL_SAMPLE_MASK);
-        glBindVertexArray(0);
-        for (const int unit : {3, 2, 1, 0}) {
-            glActiveTexture(GL_TEXTURE0 + unit);
-            glBindTexture(layout, 0);
-        }
+    DrawState state = CardState::GetPlain();
+    state.WriteDepths(GL_ALWAYS);
+    state.Blend(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    const DrawnIn drawnIn(state);
+    glUseProgram(program.GetName());
+    glUniform1i(program.GetPlace("depths"), 1);
+    glUniform1i(program.GetPlace("normals"), 2);
+    glUniform1i(program.GetPlace("rises"), 3);
+    glUniform3fv(program.GetPlace("background"), 1, _background.data());
+    const GLenum layout = samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
+    const GLuint textures[] = {_picture.GetColourSamples(), _picture.GetDepthSamples(), _picture.GetNormals(),
+                               _picture.GetPlanes()};
+    for (const int unit : {3, 2, 1, 0}) {
+        glActiveTexture(GL_TEXTURE0 + unit);
+        glBindTexture(layout, textures[unit]);
     }
-    glDepthFunc(static_cast<GLenum>(test));
+    into.Bind();
+    glBindVertexArray(_arrays);
+    if (samples == 0)
+        glDrawArrays(GL_TRIANGLES, 0, 3);
+    for (int i = 0; i < samples; ++i) {
+        state.samples = 1u << i;
+        CardState::Set(state);
+        glUniform1i(program.GetPlace("sampleNumber"), i);
+        glDrawArrays(GL_TRIANGLES, 0, 3);
+    }
+    glBindVertexArray(0);
+    for (const int unit : {3, 2, 1, 0}) {
+        glActiveTexture(GL_TEXTURE0 + unit);
+        glBindTexture(layout, 0);
+    }
 }
 
 } // namespace QRTInternal

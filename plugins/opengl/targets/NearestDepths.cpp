@@ -1,7 +1,7 @@
 #include "opengl/targets/NearestDepths.h"
 
+#include "opengl/gl/DrawState.h"
 #include "opengl/gl/Fences.h"
-#include "opengl/gl/KeptState.h"
 
 #include <string>
 #include <utility>
@@ -54,7 +54,8 @@ GLuint NearestDepths::Find(GLuint depths, int width, int height)
     const int sizes[2][2] = {{width, count(height)}, {count(width), count(height)}};
     const bool isNew = std::exchange(_size, {width, height}) != std::array{width, height};
     {
-        const KeptState state;
+        DrawState state;
+        const DrawnIn drawnIn(state);
         glUseProgram(_program.GetName());
         glBindVertexArray(_arrays);
         for (int i = 0; i < 2; ++i) {
@@ -67,7 +68,8 @@ GLuint NearestDepths::Find(GLuint depths, int width, int height)
             }
             glBindTexture(GL_TEXTURE_2D, i == 0 ? depths : _cells[0]);
             glUniform2i(_program.GetPlace("way"), i, 1 - i);
-            glViewport(0, 0, sizes[i][0], sizes[i][1]);
+            state.view = {0, 0, sizes[i][0], sizes[i][1]};
+            CardState::Set(state);
             glDrawArrays(GL_TRIANGLES, 0, 3);
         }
         glBindVertexArray(0);

@@ -1,7 +1,7 @@
 #include "opengl/targets/Picture.h"
 
+#include "opengl/gl/DrawState.h"
 #include "opengl/gl/Fences.h"
-#include "opengl/gl/KeptState.h"
 #include "opengl/targets/ScreenQuad.h"
 
 #include <algorithm>
@@ -113,11 +113,10 @@ void Picture::Bind() const
 
 void Picture::Copy(const Buffers& from, GLuint to, GLbitfield what) const
 {
-    const GLboolean cuts = glIsEnabled(GL_SCISSOR_TEST);
-    glDisable(GL_SCISSOR_TEST);
+    DrawState state = CardState::Get();
+    state.isKeptToPart = false;
+    const DrawnIn drawnIn(state);
     CopyPart(from, to, what);
-    if (cuts)
-        glEnable(GL_SCISSOR_TEST);
 }
 
 void Picture::CopyPart(const Buffers& from, GLuint to, GLbitfield what) const
@@ -178,7 +177,25 @@ GLuint Picture::GetDepths() const
     return GetPlain().depths;
 }
 
-GLuint Picture::CopyDepths(ScreenQuad& quad)
+/// Of a picture with one sample.
+void Picture::CopyPlanesAside()
+{
+    constexpr GLenum Planes = GL_COLOR_ATTACHMENT2, There[] = {GL_NONE, GL_NONE, Planes}, Usual = GL_COLOR_ATTACHMENT0;
+    if (!_plainPlanes)
+        _plainPlanes = MakeTexture(GL_RG16F, _width, _height, GL_RG, GL_FLOAT);
+    BindFrame(GL_FRAMEBUFFER, _plain.frame);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, Planes, GL_TEXTURE_2D, _plainPlanes, 0);
+    glDrawBuffers(3, There);
+    Bind();
+    glReadBuffer(Planes);
+    Copy(_drawn, _plain.frame, GL_COLOR_BUFFER_BIT);
+    glReadBuffer(Usual);
+    BindFrame(GL_FRAMEBUFFER, _plain.frame);
+    glDrawBuffers(1, &Usual);
+    Bind();
+}
+
+GLuint Picture::CopyDepths(ScreenQuad& quad, bool arePlanesWritten)
 {
     if (_areLinesApart)
         return _plain.depths;
@@ -196,8 +213,12 @@ GLuint Picture::CopyDepths(ScreenQuad& quad)
         quad.CopyFirstSamples(_drawn.depths, GetPlanes(), _width, _height);
         RecordPlanes(false);
         Bind();
-    } else
+    } else {
         Copy(_drawn, _plain.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+        _arePlanesCopied = arePlanesWritten && GetPlanes() && !HasSampledPlanes();
+        if (_arePlanesCopied)
+            CopyPlanesAside();
+    }
     return _plain.depths;
 }
 
@@ -264,18 +285,18 @@ bool Picture::HasRoomForRods()
     if (std::exchange(_areRodsKept, true))
         return true;
     constexpr GLfloat None[4] = {}, Farthest = 1;
-    const KeptState state;
+    const DrawnIn drawnIn(CardState::GetPlain());
     BindFrame(GL_FRAMEBUFFER, _rods.frame);
     glClearBufferfv(GL_COLOR, 0, None);
     glClearBufferfv(GL_COLOR, 1, None);
     glClearBufferfv(GL_DEPTH, 0, &Farthest);
-    _partOfRods = GetDrawnPart();
+    _partOfRods = CardState::Get().part;
     return true;
 }
 
 Picture::Rods Picture::OpenRods(ScreenQuad& quad)
 {
-    if (!_areRodsKept || _partOfRods != GetDrawnPart())
+    if (!_areRodsKept || _partOfRods != CardState::Get().part)
         return {};
     if (!std::exchange(_areRodsOpen, true))
         quad.OpenRods(_rods.depths, _behindRods, _width, _height, _samples, true);
@@ -292,8 +313,8 @@ void Picture::PutFacesAside()
 {
     _areSavedFacesKept = false; // theirs are gone
     if (std::exchange(_isGlassFound, false))
-        _glassPart = GetDrawnPart();
-    else if (_glassPart == GetDrawnPart())
+        _glassPart = CardState::Get().part;
+    else if (_glassPart == CardState::Get().part)
         _glassPart = {};
     if (!_plain.frame || (!_faces.frame && !_faces.Make(*this, 0))) {
         Bind();
@@ -308,7 +329,7 @@ void Picture::PutFacesAside()
 
 GLuint Picture::GetFacesAndGlass() const
 {
-    return _areFacesKept && _glassPart == GetDrawnPart() ? _other.depths : 0;
+    return _areFacesKept && _glassPart == CardState::Get().part ? _other.depths : 0;
 }
 
 void Picture::DeletePlanes()
@@ -380,13 +401,14 @@ bool Picture::BeginPlanes(ScreenQuad& quad, bool isOfOthers)
     BeginLines(quad);
     if (!HasRoomForPlanes())
         return false;
-    const KeptState state;
+    DrawState state = CardState::GetPlain();
+    const DrawnIn drawnIn(state);
     const GLuint depths = isOfOthers ? GetDepths() : 0;
     RecordPlanes(true);
     glClearBufferfv(GL_COLOR, 1, None);
-    glEnable(GL_SCISSOR_TEST); // other views keep theirs
+    state.isKeptToPart = true; // other views keep theirs
+    CardState::Set(state);
     glClearBufferfv(GL_COLOR, 2, None);
-    glDisable(GL_SCISSOR_TEST);
     if (isOfOthers)
         quad.KeepFromShadows(depths, _width, _height);
     RecordPlanes(false);
@@ -400,8 +422,6 @@ void Picture::RecordPlanes(bool on)
     constexpr GLenum All[] = {GL_COLOR_ATTACHMENT0, GL_COLOR_ATTACHMENT1, GL_COLOR_ATTACHMENT2};
     HoldFence();
     glDrawBuffers(on ? 3 : 1, All);
-    for (GLuint told = 1; on && told <= 2; ++told)
-        glDisablei(GL_BLEND, told); // no colours
 }
 
 GLuint Picture::BeginLines(ScreenQuad& quad, bool areApart)
@@ -414,11 +434,10 @@ GLuint Picture::BeginLines(ScreenQuad& quad, bool areApart)
     constexpr GLfloat Farthest = 1;
     if (_samples)
         Copy(_drawn, _before.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
-    GLboolean writes;
-    glGetBooleanv(GL_DEPTH_WRITEMASK, &writes);
-    glDepthMask(GL_TRUE);
+    DrawState state = CardState::Get();
+    state.depth.isWritten = true;
+    const DrawnIn drawnIn(state);
     glClearBufferfv(GL_DEPTH, 0, &Farthest);
-    glDepthMask(writes);
     _areLinesApart = true;
     return depths;
 }

@@ -56,8 +56,9 @@ public:
     /// What follows is drawn from them, and has one sample a pixel. A texture that lasts until the next one is asked for
     GLuint BindPlain() const;
 
-    /// Those of the first samples, which stay as they are while more is drawn. 0: the card has no room
-    GLuint CopyDepths(ScreenQuad& quad);
+    /// Those of the first samples, which stay as they are while more is drawn. 0: the card has no room. So do planes, if those who
+    /// ask them write more
+    GLuint CopyDepths(ScreenQuad& quad, bool arePlanesWritten = false);
 
     GLuint CopyColours(); ///< as they are now, with one sample a pixel. 0: the card has no room
     /// Of edges that were drawn since, see CallDrawer::FadingEdge: where they crowd the copy shows through. `pixel` is one of a screen.
@@ -99,7 +100,10 @@ public:
     /// What their depths rise within a pixel, to the right and upwards. A texture; 0: nobody told
     GLuint GetPlanes() const { return _arePlanesKnown ? _planes : 0; }
     /// … with one sample a pixel, as the last copy of depths.
-    GLuint GetPlainPlanes() const { return !_arePlanesKnown ? 0 : _samples || _plainPlanes ? _plainPlanes : _planes; }
+    GLuint GetPlainPlanes() const
+    {
+        return !_arePlanesKnown ? 0 : HasSampledPlanes() || _arePlanesCopied ? _plainPlanes : _planes;
+    }
 
     /// … with what `draw` would add to them: it goes into another picture. A texture; 0: the card has no room
     GLuint FindDepths(ScreenQuad& quad, const std::function<void()>& draw);
@@ -122,6 +126,8 @@ private:
     CrowdedEdges::Lines GetLines(int pixel);
     void PutFacesAside();
     bool MakePlanes();
+    bool HasSampledPlanes() const { return _before.depths != 0; }
+    void CopyPlanesAside();
     bool HasRoomForPlanes();
     bool CopyPlanes(const Picture& other);
     void DeletePlanes();
@@ -151,6 +157,7 @@ private:
     PixelRectangle _glassPart;                       ///< where it belongs to the faces that are kept
     bool _areLinesDue = false, _areSavedDue = false; ///< … of the saved copy
     bool _arePlanesKnown = false;                    ///< also of the saved copy
+    bool _arePlanesCopied = false;                   ///< with the depths, though there is one sample
     bool _areNormalsKnown = false;                   ///< of what is drawn now
     bool _areLinesApart = false;
     bool _isMean = false, _isSavedMean = false;

@@ -1,7 +1,7 @@
 #include "opengl/targets/ScreenQuad.h"
 #include "opengl/shaders/Glsl.h"
 
-#include "opengl/gl/KeptState.h"
+#include "opengl/gl/DrawState.h"
 #include "opengl/shaders/ShaderTexts.h"
 
 #include <string>
@@ -100,25 +100,13 @@ void main()
 }
 )";
 
-/// While it lives, depths alone are written.
-class DepthsAlone
+DrawState GetStateOfDepths(GLenum test = GL_ALWAYS) ///< they alone are written
 {
-public:
-    explicit DepthsAlone(GLenum test = GL_ALWAYS)
-    {
-        glGetIntegerv(GL_DEPTH_FUNC, &_test);
-        glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-        glEnable(GL_DEPTH_TEST); // or no depth is written
-        glDepthFunc(test);
-    }
-    ~DepthsAlone() { glDepthFunc(static_cast<GLenum>(_test)); }
-    DepthsAlone(const DepthsAlone&) = delete;
-    DepthsAlone& operator=(const DepthsAlone&) = delete;
-
-private:
-    const KeptState _state;
-    GLint _test;
-};
+    DrawState state = CardState::GetPlain();
+    state.SetChannels(0);
+    state.WriteDepths(test);
+    return state;
+}
 
 } // namespace
 
@@ -133,12 +121,11 @@ void ScreenQuad::Draw(GLuint texture, Blending blending, const PixelRectangle& w
         _program = Program(VertexText, "", FragmentText);
         _factor = _program.GetPlace("factor");
     }
-    const KeptState state;
-    glViewport(where.x, where.y, where.width, where.height);
-    if (blending == Add) {
-        glEnable(GL_BLEND);
-        glBlendFunc(GL_ONE, GL_ONE);
-    }
+    DrawState state;
+    state.view = where;
+    if (blending == Add)
+        state.Blend(GL_ONE, GL_ONE);
+    const DrawnIn drawnIn(state);
     glUseProgram(_program.GetName());
     glUniform1f(_factor, factor);
     glActiveTexture(GL_TEXTURE0);
@@ -150,22 +137,22 @@ void ScreenQuad::LimitGlare()
 {
     if (!_white.GetName())
         _white = Program(VertexText, "", WhiteText);
-    const KeptState state;
-    glEnable(GL_SCISSOR_TEST); // the view may be a part of the picture
-    glEnable(GL_BLEND);
-    glBlendEquation(GL_MIN);
+    DrawState state = CardState::GetPlain();
+    state.isKeptToPart = true;
+    state.blending = {.targets = 1, .equation = GL_MIN};
+    const DrawnIn drawnIn(state);
     glUseProgram(_white.GetName());
     Fill();
-    glBlendEquation(GL_FUNC_ADD);
 }
 
 void ScreenQuad::KeepFromShadows(GLuint depths, int width, int height)
 {
     if (!_unshaded.GetName())
         _unshaded = Program(VertexText, "", std::string("#version 330 core\n") + Glsl::NormalPacking + UnshadedText);
-    const KeptState state;
-    glViewport(0, 0, width, height);
-    glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+    DrawState state;
+    state.view = {0, 0, width, height};
+    state.channels[0] = 0;
+    const DrawnIn drawnIn(state);
     glUseProgram(_unshaded.GetName());
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, depths);
@@ -177,7 +164,7 @@ void ScreenQuad::CoverAround(float radiusX, float radiusY)
 {
     if (!_cover.GetName())
         _cover = Program(VertexText, "", CoverText);
-    const DepthsAlone state;
+    const DrawnIn drawnIn(GetStateOfDepths());
     glUseProgram(_cover.GetName());
     glUniform2f(_cover.GetPlace("radii"), radiusX, radiusY);
     Fill();
@@ -187,9 +174,10 @@ void ScreenQuad::CopyFirstSamples(GLuint depths, GLuint planes, int width, int h
 {
     if (!_firstSamples.GetName())
         _firstSamples = Program(VertexText, "", FirstSampleText);
-    const DepthsAlone state;
-    glViewport(0, 0, width, height);
-    glColorMaski(2, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    DrawState state = GetStateOfDepths();
+    state.view = {0, 0, width, height};
+    state.channels[2] = DrawState::AllChannels;
+    const DrawnIn drawnIn(state);
     glUseProgram(_firstSamples.GetName());
     glUniform1i(_firstSamples.GetPlace("planes"), 1);
     glActiveTexture(GL_TEXTURE1);
@@ -207,8 +195,9 @@ void ScreenQuad::HideAgain(GLuint depths, int width, int height, int samples)
         program =
             Program(VertexText, "",
                     std::string("#version 330 core\n") + (samples > 0 ? "#define Samples\n" : "") + HideAgainText);
-    const DepthsAlone state(GL_LESS);
-    glViewport(0, 0, width, height);
+    DrawState state = GetStateOfDepths(GL_LESS);
+    state.view = {0, 0, width, height};
+    const DrawnIn drawnIn(state);
     glUseProgram(program.GetName());
     const GLenum layout = samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
     glActiveTexture(GL_TEXTURE0);
@@ -216,12 +205,11 @@ void ScreenQuad::HideAgain(GLuint depths, int width, int height, int samples)
     if (samples == 0)
         Fill();
     for (int i = 0; i < samples; ++i) {
-        glEnable(GL_SAMPLE_MASK);
-        glSampleMaski(0, 1u << i);
+        state.samples = 1u << i;
+        CardState::Set(state);
         glUniform1i(program.GetPlace("sampleNumber"), i);
         Fill();
     }
-    glDisable(GL_SAMPLE_MASK);
     glBindTexture(layout, 0);
 }
 
@@ -232,8 +220,9 @@ void ScreenQuad::OpenRods(GLuint depths, GLuint behind, int width, int height, i
         program = Program(VertexText, "",
                           std::string("#version 330 core\n") +
                               (samples > 0 ? std::string(SampleText) + "#define Samples\n" : "") + RodText);
-    const DepthsAlone state(areOpen ? GL_ALWAYS : GL_LESS);
-    glViewport(0, 0, width, height);
+    DrawState state = GetStateOfDepths(areOpen ? GL_ALWAYS : GL_LESS);
+    state.view = {0, 0, width, height};
+    const DrawnIn drawnIn(state);
     glUseProgram(program.GetName());
     glUniform1i(program.GetPlace("areOpen"), areOpen);
     glUniform1i(program.GetPlace("depths"), 1);

@@ -2,7 +2,7 @@
 #include "opengl/shaders/Glsl.h"
 
 #include "looks/QRTVisShadowTypes.h"
-#include "opengl/gl/KeptState.h"
+#include "opengl/gl/DrawState.h"
 #include "opengl/shaders/ShaderTexts.h"
 #include "opengl/targets/Picture.h"
 
@@ -237,24 +237,22 @@ void ShadowOverlay::Draw(const Picture& picture, const float projection[16], con
 {
     const int samples = picture.GetSamples();
     const GLuint depths = samples > 0 ? picture.GetDepthSamples() : picture.GetDepths();
-    const bool isOfMirror = glIsEnabled(GL_STENCIL_TEST); // and keeps to what that shows
-    const KeptState state;
-    if (isOfMirror && samples == 0)
-        glEnable(GL_STENCIL_TEST);
-    glEnable(GL_SCISSOR_TEST); // the view may be a part of the picture
-    glDepthMask(GL_FALSE);
-    glEnable(GL_BLEND);
-    glBlendFuncSeparate(GL_ONE, GL_ONE_MINUS_SRC1_COLOR, GL_ZERO, GL_ONE);
+    const DrawState::Stencil ofMirror = CardState::Get().stencil; // whose scene keeps to what that shows
+    DrawState state = CardState::GetPlain();
+    state.isKeptToPart = true; // the view may be a part of the picture
+    if (samples == 0) {
+        state.stencil = ofMirror;
+        state.blending = {1, GL_ONE, GL_ONE_MINUS_SRC1_COLOR, GL_ZERO, GL_ONE};
+    }
+    const DrawnIn drawnIn(state);
     Bind(shadows);
     Program& program = _programs[{shadows.size(), samples}];
     if (!program.GetName())
         program = Program(OverViewText, "", GetOverlayText(shadows.size(), samples));
     glUseProgram(program.GetName());
     const auto place = [&](const char* name) { return program.GetPlace(name); };
-    GLint viewport[4];
-    glGetIntegerv(GL_VIEWPORT, viewport);
-    glUniform4f(place("viewport"), static_cast<float>(viewport[0]), static_cast<float>(viewport[1]),
-                static_cast<float>(viewport[2]), static_cast<float>(viewport[3]));
+    glUniform4f(place("viewport"), static_cast<float>(state.view.x), static_cast<float>(state.view.y),
+                static_cast<float>(state.view.width), static_cast<float>(state.view.height));
     glUniformMatrix4fv(place("view.projection"), 1, GL_FALSE, projection);
     glUniform1i(place("view.lightCount"), lights.lightCount);
     glUniform3fv(place("view.ambientLight"), 1, lights.ambientLight.data());
@@ -280,7 +278,6 @@ void ShadowOverlay::Draw(const Picture& picture, const float projection[16], con
         glUniform1i(place("colours"), ColourUnit);
         glUniform4fv(place("samples"), samples, lights.samples[0].data());
         bind(ColourUnit, picture.GetColourSamples());
-        glDisable(GL_BLEND);
         shaded = picture.BindPlain();
     }
     bind(0, depths);
@@ -291,8 +288,9 @@ void ShadowOverlay::Draw(const Picture& picture, const float projection[16], con
     if (samples > 0) {
         bind(ColourUnit, 0);
         picture.Bind();
-        if (isOfMirror) // only the samples know where that is
-            glEnable(GL_STENCIL_TEST);
+        state.stencil = ofMirror; // only the samples know where that is
+        state.channels[0] = DrawState::AllChannels - DrawState::AlphaAlone;
+        CardState::Set(state);
         SpreadOverSamples(shaded);
     }
     glBindVertexArray(0);
@@ -305,7 +303,6 @@ void ShadowOverlay::SpreadOverSamples(GLuint shaded)
     if (!_spread.GetName())
         _spread = Program(OverViewText, "", SpreadText);
     glUseProgram(_spread.GetName());
-    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, shaded);
     glDrawArrays(GL_TRIANGLES, 0, 3);
