@@ -4,6 +4,7 @@
 cmake_policy(VERSION 3.25)
 set(rooms_of_plugins basics card devices3d effects fonts fonts/postscript fonts/sfnt fonts/stroke frames hlr
     hlr/bodies outlines renders streams threads xml)
+set(blocks_and_pages "/QRT(Leaf|PickSpheres|Sheet|WholeBag)[^/]*$")   # how bags are drawn, which only drivers read
 set(for_hosts_too basics/list.h card/QRTDriver.h devices3d/QRTSpaceNotification.h files/SceneProtocols.h fonts/QRTFont.h
     frames/QRTVisualizationScheduler.h hlr/QRTHLRDisplayList.h hlr/QRTHLRPlaneView.h)
 
@@ -13,7 +14,8 @@ foreach(root IN ITEMS platform src)
         set(root_of_${header} ${root})
         cmake_path(GET header PARENT_PATH room)
         file(STRINGS ${SOURCE}/${root}/${header} internal REGEX "^namespace QRTInternal|^struct QRT[A-Za-z0-9]+::")
-        if(header IN_LIST for_hosts_too OR (header MATCHES "/QRT[^/]*$" AND NOT room IN_LIST rooms_of_plugins))
+        if(header IN_LIST for_hosts_too OR
+           (header MATCHES "/QRT[^/]*$" AND NOT (room IN_LIST rooms_of_plugins OR header MATCHES "${blocks_and_pages}")))
             list(APPEND for_hosts ${header})
         elseif(header MATCHES "/(l_)?QRT[^/]*$" OR NOT internal)
             list(APPEND for_plugins ${header})
