@@ -113,8 +113,14 @@ const WayToEye& QRTGLRender::GetToEye() const
 const QRTSectionTree& QRTGLRender::GetCutsHere()
 {
     const CutStack& cuts = _drawing->GetCuts();
-    if (_cutsHere.number != cuts.GetNumber())
-        _cutsHere = {cuts.GetNumber(), MoveInto(_parent ? _parent->GetCutsHere() : cuts.GetTree(), _own)};
+    if (_cutsHere.number == cuts.GetNumber())
+        return _cutsHere.cuts;
+    MoveInto(_parent ? _parent->GetCutsHere() : cuts.GetTree(), _own, _cutsHere.cuts);
+    float size = 0;
+    for (const float* const column : _own.columns)
+        size += column[0] * column[0];
+    _cutsHere.hair = (_parent ? _parent->_cutsHere.hair : cuts.GetHair()) / std::sqrt(size);
+    _cutsHere.number = cuts.GetNumber();
     return _cutsHere.cuts;
 }
 

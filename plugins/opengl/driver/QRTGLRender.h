@@ -298,6 +298,7 @@ private:
     std::size_t CloseLeaves(std::span<const QRTLeafRun> leaves);
     void TellSolidsAtCuts(std::span<const QRTLeafRun> leaves);
     QRTSectionTree::Answer AskCuts(const QRTWholeBag& bag) const;
+    QRTSectionTree::Answer AskCuts(const QRTLeafRun& run);
     const CutBlocks::Answers& AskCuts(const QRTLeafBlock& block);
     void TellSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges);
     bool IsCut(const QRTLeafBlock& block, std::uint32_t leaf);
@@ -363,6 +364,7 @@ private:
     {
         std::uint64_t number = 0; // as CutStack tells
         QRTSectionTree cuts;
+        double hair = 0; // from a plane, in which pixels may be taken for some on its other side
     } _cutsHere;
     std::uint64_t _thicknesses = 0; ///< of all lines in the view, a bit each
     bool _hasLines = false;         ///< the view, in depth; of reps with a mode of their own where its own shows none

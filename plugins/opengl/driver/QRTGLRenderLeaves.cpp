@@ -468,17 +468,16 @@ QRTLeafRun Choose(const QRTLeafRun& run, std::span<const std::uint32_t> leaves)
 /// The first time they tell their walls, and the second time they draw the faces that close them.
 std::size_t QRTGLRender::CloseLeaves(std::span<const QRTLeafRun> leaves)
 {
-    const std::optional<Frame> frame = GetLeafFrame();
-    const CutRest rest(_drawing->GetCuts().GetNodes(), GetToEye().GetMatrix());
+    std::optional<Frame> frame;
     std::vector<std::uint32_t> common;
     for (std::size_t taken = 0; taken < leaves.size(); ++taken) {
         const QRTLeafRun& run = leaves[taken];
-        if (rest.Ask(run.block->bounds) != QRTSectionTree::Cut)
+        if (AskCuts(run) != QRTSectionTree::Cut)
             continue;
         const std::span<const std::uint32_t> cut = FindCommon(AskCuts(*run.block).cut, run.chosen, common);
         if (cut.empty())
             continue;
-        if (!frame)
+        if (!frame && !(frame = GetLeafFrame()))
             return taken;
         GetPieceDrawer().Draw(Choose(run, cut), static_cast<std::uint32_t>(_drawing->GetStream()), *this, *frame);
     }
@@ -492,10 +491,18 @@ QRTSectionTree::Answer QRTGLRender::AskCuts(const QRTWholeBag& bag) const
     return cuts.empty() ? QRTSectionTree::Kept : CutRest(cuts, GetToEye().GetMatrix()).Ask(bag.GetBounds());
 }
 
+/// By the sphere round all.
+QRTSectionTree::Answer QRTGLRender::AskCuts(const QRTLeafRun& run)
+{
+    const QRTSectionTree& cuts = GetCutsHere();
+    const auto& [center, radius] = _drawing->GetSections().GetBlocks().GetSphere(run);
+    return cuts.Ask(QRTMathPoint(center), radius + _cutsHere.hair);
+}
+
 const CutBlocks::Answers& QRTGLRender::AskCuts(const QRTLeafBlock& block)
 {
-    return _drawing->GetSections().GetBlocks().Ask(block, _drawing->GetCuts().GetNodes(), GetToEye().GetMatrix(),
-                                                   GetCutsHere());
+    const Affine toEye = GetToEye().GetMatrix();
+    return _drawing->GetSections().GetBlocks().Ask(block, {_drawing->GetCuts().GetNodes(), toEye, GetCutsHere()});
 }
 
 /// A plane goes through it.
@@ -509,9 +516,8 @@ void QRTGLRender::TellSolidsAtCuts(std::span<const QRTLeafRun> leaves)
 {
     LeafLists& lists = _picture->GetContext()->GetLeafLists();
     if (HasSections()) {
-        const CutRest rest(_drawing->GetCuts().GetNodes(), GetToEye().GetMatrix());
         for (const QRTLeafRun& run : leaves) {
-            const bool isCut = rest.Ask(run.block->bounds) == QRTSectionTree::Cut;
+            const bool isCut = AskCuts(run) == QRTSectionTree::Cut;
             lists.TellCut(*run.block, isCut ? AskCuts(*run.block).cut : std::vector<std::uint32_t>());
         }
         return;
@@ -527,11 +533,10 @@ void QRTGLRender::TellSolidsAtCuts(std::span<const QRTLeafRun> leaves)
 /// Without those that lie beyond the cuts. Lines are drawn where they touch one, but for edges of such solids.
 std::size_t QRTGLRender::DrawRestOfCuts(std::span<const QRTLeafRun> leaves)
 {
-    const CutRest rest(_drawing->GetCuts().GetNodes(), GetToEye().GetMatrix());
     std::vector<std::uint32_t> common;
     std::size_t drawn = 0;
     for (std::size_t i = 0; i < leaves.size(); ++i) {
-        const QRTSectionTree::Answer answer = rest.Ask(leaves[i].block->bounds);
+        const QRTSectionTree::Answer answer = AskCuts(leaves[i]);
         if (answer == QRTSectionTree::Kept)
             continue;
         if (drawn < i)

@@ -5,7 +5,9 @@
 #include "opengl/sections/CutLeaves.h"
 #include "reps3d/QRTLeafBlock.h"
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace QRTInternal {
 
@@ -20,11 +22,12 @@ int GetDistance(const QRTLeafBounds& bounds, const Affine& toEye)
     return std::ilogb(std::hypot(center[0], center[1], center[2]) + std::hypot(radius[0], radius[1], radius[2]));
 }
 
-CutBlocks::Answers FindAnswers(const QRTLeafBlock& block, std::span<const CutNode> cuts, const Affine& toEye)
+void FindAnswers(const QRTLeafBlock& block, const CutBlocks::Cuts& cuts, CutBlocks::Answers& answers)
 {
     constexpr QRTSectionTree::Answer Cut = QRTSectionTree::Cut, Removed = QRTSectionTree::Removed;
-    CutBlocks::Answers answers;
-    const CutRest rest(cuts, toEye);
+    for (std::vector<std::uint32_t>* const leaves : {&answers.cut, &answers.left, &answers.withLines})
+        leaves->clear();
+    const CutRest rest(cuts.nodes, cuts.toEye);
     const std::vector<QRTFourSpheres>& fours = block.spheres.GetFours();
     QRTSectionTree::Answer ofFour[4];
     for (std::uint32_t leaf = 0; leaf < block.count; ++leaf) {
@@ -33,37 +36,71 @@ CutBlocks::Answers FindAnswers(const QRTLeafBlock& block, std::span<const CutNod
         QRTSectionTree::Answer answer = ofFour[leaf % 4];
         if (answer == Removed || block.IsAbsent(leaf))
             continue;
-        if (answer == Cut && (answer = AskCuts(cuts, toEye, block, leaf)) == Removed)
+        if (answer == Cut && (answer = AskCuts(cuts.nodes, cuts.toEye, block, leaf)) == Removed)
             continue;
         answers.left.push_back(leaf);
-        if (answer == Cut && (answer = AskTouchedCuts(cuts, toEye, block, leaf)) == Cut)
+        if (answer == Cut && (answer = AskTouchedCuts(cuts.nodes, cuts.toEye, block, leaf)) == Cut)
             answers.cut.push_back(leaf);
         if (answer != Removed)
             answers.withLines.push_back(leaf);
     }
-    return answers;
 }
 
 } // namespace
 
-const CutBlocks::Answers& CutBlocks::Ask(const QRTLeafBlock& block, std::span<const CutNode> cuts, const Affine& toEye,
-                                         const QRTSectionTree& here)
+CutBlocks::Sphere CutBlocks::GetSphere(const QRTLeafRun& run)
 {
-    Known& known = _known[block.number];
-    const std::uint32_t changes = vertexChanges;
-    const int distance = GetDistance(block.bounds, toEye);
-    if (known.lastView == 0 || known.version != block.version || known.vertexChanges != changes ||
-        known.distance != distance || !AreSame(known.cut, here))
-        known = {FindAnswers(block, cuts, toEye), here, block.version, changes, distance, 0};
-    known.lastView = _view;
-    return known.answers;
+    constexpr std::size_t Many = 1 << 14;
+    _spheres.resize(Many);
+    KnownSphere& known = _spheres[run.number % Many];
+    if (known.number != run.number || known.version != run.version) {
+        const QRTLeafBounds& bounds = run.block->bounds;
+        known = {run.number, run.version, {bounds.center, bounds.outerRadius}};
+    }
+    return known.sphere;
 }
 
+/// A block may stand in several places, each with its own cut. One that it left lends its memory to the next.
+const CutBlocks::Answers& CutBlocks::Ask(const QRTLeafBlock& block, const Cuts& cuts)
+{
+    const std::uint32_t changes = vertexChanges;
+    std::uint32_t& first = _first.try_emplace(block.number, None).first->second;
+    Known *known = nullptr, *left = nullptr;
+    for (std::uint32_t i = first; i != None && !known; i = _known[i].next)
+        if (AreSame(_known[i].cut, cuts.here))
+            known = &_known[i];
+        else if (_known[i].lastView != _view)
+            left = &_known[i];
+    const int distance = GetDistance(block.bounds, cuts.toEye);
+    const bool isNew = !known;
+    if (isNew && left) {
+        known = left;
+    } else if (isNew) {
+        known = &_known.emplace_back();
+        known->next = std::exchange(first, static_cast<std::uint32_t>(_known.size() - 1));
+    }
+    if (isNew || known->version != block.version || known->vertexChanges != changes || known->distance != distance) {
+        FindAnswers(block, cuts, known->answers);
+        known->cut = cuts.here;
+        known->version = block.version;
+        known->vertexChanges = changes;
+        known->distance = distance;
+    }
+    known->lastView = _view;
+    return known->answers;
+}
+
+/// Blocks that a plane left long ago would stay for ever.
 void CutBlocks::BeginView()
 {
-    constexpr std::uint64_t Views = 8;
-    if (++_view % Views == 0)
-        std::erase_if(_known, [this](const auto& entry) { return entry.second.lastView + Views < _view; });
+    constexpr std::uint64_t Views = 64;
+    if (++_view % Views > 0)
+        return;
+    const auto isOld = [this](const Known& known) { return known.lastView + Views < _view; };
+    if (2 * std::ranges::count_if(_known, isOld) > static_cast<std::ptrdiff_t>(_known.size())) {
+        _known.clear();
+        _first.clear();
+    }
 }
 
 } // namespace QRTInternal

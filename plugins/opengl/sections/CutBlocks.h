@@ -1,14 +1,18 @@
 #pragma once
 
 #include "clipping/QRTSectionTree.h"
+#include "mathematics/QRTMathPoint.h"
 #include "opengl/shaders/View.h"
 
+#include <cstddef>
 #include <cstdint>
+#include <deque>
 #include <span>
 #include <unordered_map>
 #include <vector>
 
 struct QRTLeafBlock;
+struct QRTLeafRun;
 
 namespace QRTInternal {
 
@@ -25,22 +29,46 @@ public:
             withLines; ///< … also where a solid ends in a plane, and its edges would hang in the air
     };
 
-    /// `cuts` stand in the eye's frame, `here` is the same tree in that of the block. The answer holds until the next view begins.
-    const Answers& Ask(const QRTLeafBlock& block, std::span<const CutNode> cuts, const Affine& toEye,
-                       const QRTSectionTree& here);
+    /// Cuts in the eye's frame, and the same ones in that of some blocks.
+    struct Cuts
+    {
+        std::span<const CutNode> nodes;
+        const Affine& toEye;
+        const QRTSectionTree& here;
+    };
+    /// The sphere round its leaves. Blocks lie far apart in memory, and most are asked for that alone.
+    struct Sphere
+    {
+        QRTMathPointf center;
+        float radius;
+    };
+    Sphere GetSphere(const QRTLeafRun& run);
+    /// It holds until the next view begins.
+    const Answers& Ask(const QRTLeafBlock& block, const Cuts& cuts);
     void BeginView(); ///< what nobody asked for in the last few views is forgotten
 
 private:
+    static constexpr std::uint32_t None = ~0u;
     struct Known
     {
         Answers answers;
         QRTSectionTree cut;
         std::uint32_t version = 0, vertexChanges = 0;
         int distance = 0;
-        std::uint64_t lastView = 0; // 0: never
+        std::uint64_t lastView = 0;
+        std::uint32_t next = None; // of the same block
     };
 
-    std::unordered_map<std::uint64_t, Known> _known; // by the block's number
+    struct KnownSphere
+    {
+        std::uint64_t number = 0; // of the block
+        std::uint32_t version = 0;
+        Sphere sphere = {};
+    };
+
+    std::deque<Known> _known;                                // of each block in each place
+    std::unordered_map<std::uint64_t, std::uint32_t> _first; // of a block, by its number
+    std::vector<KnownSphere> _spheres;                       // by the last digits of the number
     std::uint64_t _view = 1;
 };
 

@@ -9,16 +9,16 @@ namespace {
 
 void SetPlane(QRTSectionTree::Node& node, const double (&plane)[4])
 {
-    const double size = std::hypot(plane[0], plane[1], plane[2]);
+    const double size = std::sqrt(plane[0] * plane[0] + plane[1] * plane[1] + plane[2] * plane[2]);
     for (int i = 0; i < 4; ++i)
         node.plane[i] = size > 0 ? plane[i] / size : 0;
 }
 
 } // namespace
 
-QRTSectionTree MoveInto(const QRTSectionTree& cut, const Affine& placed)
+void MoveInto(const QRTSectionTree& cut, const Affine& placed, QRTSectionTree& moved)
 {
-    QRTSectionTree moved = cut;
+    moved = cut;
     for (QRTSectionTree::Node& node : moved.nodes) {
         double plane[4] = {0, 0, 0, node.plane[3]};
         for (int i = 0; i < 3; ++i)
@@ -26,7 +26,6 @@ QRTSectionTree MoveInto(const QRTSectionTree& cut, const Affine& placed)
                 plane[k] += node.plane[i] * double{placed.columns[i][k]};
         SetPlane(node, plane);
     }
-    return moved;
 }
 
 /// By the cofactors of the matrix. A flat one leaves no plane.

@@ -5,8 +5,8 @@
 
 namespace QRTInternal {
 
-/// The same cut in the frame of what this matrix places, …
-QRTSectionTree MoveInto(const QRTSectionTree& cut, const Affine& placed);
+/// The same cut in the frame of what this matrix places, … `moved` keeps its memory.
+void MoveInto(const QRTSectionTree& cut, const Affine& placed, QRTSectionTree& moved);
 /// … or in the one where it is placed.
 QRTSectionTree MoveOutOf(const QRTSectionTree& cut, const Affine& placed);
 

@@ -389,13 +389,17 @@ bool IsBody(const QRTLeafPiece& line)
 CutAsker::Sphere FindSphere(const Affine& toEye, const Affine& leafToEye, const QRTLeafBlock& block, std::uint32_t leaf)
 {
     const auto getLength = [](const std::array<float, 3>& vector) {
-        return std::hypot(vector[0], vector[1], vector[2]);
+        double length = 0;
+        for (const double along : vector)
+            length += along * along;
+        return std::sqrt(length);
     };
     const QRTMathPointf center = block.spheres.GetCenter(leaf);
     CutAsker::Sphere sphere = {toEye(center.x, center.y, center.z), 0, 0};
     for (const float* const column : toEye.columns) // at most it grows by their length together
-        sphere.radius = std::hypot(sphere.radius, getLength({column[0], column[1], column[2]}));
-    sphere.radius *= block.spheres.GetRadius(leaf);
+        for (int i = 0; i < 3; ++i)
+            sphere.radius += double{column[i]} * column[i];
+    sphere.radius = std::sqrt(sphere.radius) * block.spheres.GetRadius(leaf);
     sphere.farthest = getLength(sphere.center) + sphere.radius + getLength(leafToEye(0, 0, 0));
     return sphere;
 }

@@ -104,6 +104,15 @@ void CutStack::Join()
     FindPlanes();
 }
 
+double CutStack::GetHair() const
+{
+    constexpr double Hair = 2e-5; // of the distance
+    float farthest = 0;
+    for (const CutNode& node : _nodes)
+        farthest = std::max(farthest, std::abs(node.plane[3]));
+    return Hair * farthest;
+}
+
 /// As long as all on one side of them goes, planes lie around what is kept. So they do when other cuts take more.
 void CutStack::FindPlanes()
 {

@@ -33,8 +33,9 @@ public:
     void BeginClosing(); ///< the innermost one, until it ends. Those round it close their own faces
 
     const std::vector<CutNode>& GetNodes() const { return _nodes; }
-    const QRTSectionTree& GetTree() const { return _tree; }            ///< the same in the scene, whatever view of it
-    std::uint64_t GetNumber() const { return _number; }                ///< which no other tree has
+    const QRTSectionTree& GetTree() const { return _tree; } ///< the same in the scene, whatever view of it
+    std::uint64_t GetNumber() const { return _number; }     ///< which no other tree has
+    double GetHair() const;                                 ///< within which a plane may lie elsewhere for the card
     const std::vector<CutPlane>& GetPlanes() const { return _planes; } ///< each one once
     /// What may be seen of those of the innermost cut, by the faces of all planes. Through glass also those that turn away.
     std::vector<Cap> GetCaps(const View& view, std::span<const CutFaces> faces, bool isGlass) const;

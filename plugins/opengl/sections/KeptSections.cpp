@@ -14,10 +14,13 @@ namespace QRTInternal {
 
 void KeptSections::BeginView()
 {
+    _former.swap(_faces);
     _faces.clear();
+    _lentCount = 0;
     _toldCount = 0;
     _countBefore = 0;
     _number = 0;
+    _known.BeginView();
     _blocks.BeginView();
 }
 
@@ -109,6 +112,17 @@ std::span<KeptSections::Face> KeptSections::TakeFaces()
     return std::span(_faces).subspan(told.firstFace, told.endFace - told.firstFace);
 }
 
+KeptSections::Face& KeptSections::AddFace()
+{
+    Face& face = _faces.emplace_back();
+    if (_lentCount < _former.size()) {
+        Face& former = _former[_lentCount++];
+        face.corners = std::move(former.corners);
+        face.border = std::move(former.border);
+    }
+    return face;
+}
+
 void KeptSections::AddFaces(const Solid& told)
 {
     const auto& [x, y, z] = told.toEye.fromCenter.columns;
@@ -121,7 +135,7 @@ void KeptSections::AddFaces(const Solid& told)
     const std::uint32_t number = _number++ + (_areHighlighted ? 0 : OfHighlights);
     const bool isOpen = _areSheets || (told.key & CutOrder::IsOpen);
     for (const SectionFace& found : told.found->all) {
-        Face& face = _faces.emplace_back();
+        Face& face = AddFace();
         face.rank = rank;
         face.stream = _stream;
         face.number = number;

@@ -81,7 +81,11 @@ private:
     void FindLevels(std::size_t firstNew);
     Solid& GetSolid();
 
-    std::vector<Face> _faces; // of the view
+    Face& AddFace();
+
+    std::vector<Face> _faces;  // of the view
+    std::vector<Face> _former; // of the one before: they lend their memory
+    std::size_t _lentCount = 0;
     std::vector<CutNode> _cuts;
     std::vector<Solid> _solids; // of the cut, and memory for more
     std::size_t _toldCount = 0, _current = 0, _count = 0;

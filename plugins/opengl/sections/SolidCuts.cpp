@@ -9,11 +9,13 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
-#include <functional>
+#include <utility>
 
 namespace QRTInternal {
 
 namespace {
+
+constexpr std::uint32_t None = ~0u;
 
 std::uint64_t AddToHash(std::uint64_t hash, std::uint64_t value)
 {
@@ -47,12 +49,12 @@ bool SolidCuts::Known::IsOf(const Solid& other) const
            solid.isInwards == other.isInwards && AreSame(solid.cut, other.cut);
 }
 
-/// Its triangles are measured once for all cuts.
-bool SolidCuts::Known::IsLarge() const
+std::size_t SolidCuts::Known::CountCorners() const
 {
-    constexpr unsigned Large = 1 << 12;
-    return std::ranges::any_of(solid.walls,
-                               [](const Wall& wall) { return wall.face && wall.face->GetNVert() > Large; });
+    std::size_t count = 0;
+    for (const Wall& wall : solid.walls)
+        count += wall.face ? wall.face->GetNVert() : 0;
+    return count;
 }
 
 SolidCuts::Sphere SolidCuts::Known::Measure() const
@@ -88,6 +90,7 @@ SolidCuts::Sphere SolidCuts::Known::Measure() const
 
 void SolidCuts::Known::Find(SectionFaceFinder& finder)
 {
+    faces.all.clear(); // of a former one
     if (sphere.radius < 0)
         sphere = Measure();
     if (!(sphere.radius > 0))
@@ -103,56 +106,117 @@ void SolidCuts::Known::Find(SectionFaceFinder& finder)
                 solid.cut, faces.all);
 }
 
-/// What a dragged plane leaves behind goes soon.
+void SolidCuts::BeginView()
+{
+    _isViewNew = true;
+}
+
 void SolidCuts::Begin()
 {
-    constexpr std::uint64_t Uses = 16;
     const std::uint32_t changes = vertexChanges;
-    if (_vertexChanges != changes) {
-        _vertexChanges = changes;
-        _known.clear();
+    if (std::exchange(_vertexChanges, changes) != changes) {
         _spheres.clear();
+        std::ranges::fill(_lastViews, 0);
     }
-    if (++_use % Uses == 0)
-        std::erase_if(_known, [this](const auto& entry) { return entry.second.lastUse + Uses < _use; });
     _new.clear();
+    _next = 0;
+    MakeTable(std::bit_ceil(4 * _known.size() + 64));
+}
+
+/// Of what the last views asked for.
+void SolidCuts::MakeTable(std::size_t size)
+{
+    _table.assign(size, None);
+    for (std::uint32_t i = 0; i < _known.size(); ++i)
+        if (_lastViews[i] > 0) {
+            std::size_t at = _hashes[i] & (size - 1);
+            while (_table[at] != None)
+                at = (at + 1) & (size - 1);
+            _table[at] = i;
+        }
+}
+
+/// None: it isn't known.
+std::uint32_t& SolidCuts::GetPlace(std::uint64_t hash, const Solid& solid)
+{
+    std::size_t at = hash & (_table.size() - 1);
+    while (_table[at] != None && !(_hashes[_table[at]] == hash && _known[_table[at]].IsOf(solid)))
+        at = (at + 1) & (_table.size() - 1);
+    return _table[at];
+}
+
+/// What a dragged plane leaves behind goes soon.
+std::uint32_t SolidCuts::TakeOldest()
+{
+    constexpr std::uint64_t Views = 1;
+    while (_next < _known.size() && _lastViews[_next] + Views >= _view && _lastViews[_next] > 0)
+        ++_next;
+    if (_next == _known.size()) {
+        _known.emplace_back();
+        _hashes.push_back(0);
+        _lastViews.push_back(0);
+    }
+    return _next++;
 }
 
 const SolidCuts::Faces& SolidCuts::Ask(const Solid& solid)
 {
+    _view += std::exchange(_isViewNew, false); // those without cuts don't count
     const std::uint64_t hash = GetHash(solid);
-    const auto [first, last] = _known.equal_range(hash);
-    const auto found = std::find_if(first, last, [&](const auto& entry) { return entry.second.IsOf(solid); });
-    Known& known = found != last ? found->second : _known.emplace(hash, Known{solid, {}, {}})->second;
-    if (known.lastUse == 0) {
-        _new.push_back(&known);
-        if (const auto sphere = known.IsLarge() ? _spheres.find(GetHash(solid.walls)) : _spheres.end();
-            sphere != _spheres.end())
-            known.sphere = sphere->second;
-    }
-    known.lastUse = _use;
+    std::uint32_t& place = GetPlace(hash, solid);
+    const bool isNew = place == None;
+    if (isNew)
+        place = TakeOldest();
+    const std::uint32_t number = place;
+    Known& known = _known[number];
+    _lastViews[number] = _view;
+    if (!isNew)
+        return known.faces;
+    _hashes[number] = hash;
+    known.solid = solid;
+    known.sphere = {};
+    _new.push_back(&known);
+    if (2 * _known.size() > _table.size())
+        MakeTable(4 * _table.size());
     return known.faces;
 }
 
 /// Reading faces changes nothing. Shapes may make their triangles when they are asked for, so that one thread has to do it.
 void SolidCuts::Find()
 {
-    constexpr std::size_t AtOnce = 64;
+    constexpr std::size_t Large = 1 << 12, // corners: so large ones are measured once for all cuts
+        WorthAThread = 1 << 16;
+    std::vector<Known*> large;
+    std::vector<std::size_t> ends;
+    std::size_t corners = 0;
     const auto shapes = std::ranges::partition(_new, [](const Known* known) {
         return std::ranges::none_of(known->solid.walls, [](const Wall& wall) { return wall.shape != nullptr; });
     });
     const std::size_t count = _new.size() - shapes.size();
-    ForAll((count + AtOnce - 1) / AtOnce, [&](std::size_t some) {
+    for (std::size_t i = 0; i < count; ++i) {
+        const std::size_t own = _new[i]->CountCorners();
+        if (own > Large) {
+            large.push_back(_new[i]);
+            if (const auto sphere = _spheres.find(GetHash(_new[i]->solid.walls)); sphere != _spheres.end())
+                _new[i]->sphere = sphere->second;
+        }
+        constexpr std::size_t OfAnyCut = 64;
+        corners += own + OfAnyCut;
+        if (corners < WorthAThread && i + 1 < count)
+            continue;
+        ends.push_back(i + 1);
+        corners = 0;
+    }
+    ForAll(ends.size(), [&](std::size_t some) {
         SectionFaceFinder finder;
-        for (std::size_t i = some * AtOnce; i < std::min(count, (some + 1) * AtOnce); ++i)
+        for (std::size_t i = some > 0 ? ends[some - 1] : 0; i < ends[some]; ++i)
             _new[i]->Find(finder);
     });
     SectionFaceFinder finder;
     for (Known* const known : shapes)
         known->Find(finder);
-    for (const Known* const known : _new)
-        if (known->IsLarge())
-            _spheres[GetHash(known->solid.walls)] = known->sphere;
+    for (const Known* const known : large)
+        _spheres[GetHash(known->solid.walls)] = known->sphere;
     _new.clear();
 }
 

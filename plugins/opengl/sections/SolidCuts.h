@@ -4,7 +4,9 @@
 #include "primitives3d/SolidTurn.h"
 #include "shared/SectionFaces.h"
 
+#include <cstddef>
 #include <cstdint>
+#include <deque>
 #include <unordered_map>
 #include <vector>
 
@@ -38,6 +40,7 @@ public:
         std::vector<SectionFace> all;
     };
 
+    void BeginView();
     void Begin(); ///< before solids are asked for. What was known before their edits is forgotten
     const Faces& Ask(const Solid& solid); ///< empty until Find
     void Find();                          ///< those of all that are new, on all processors
@@ -53,18 +56,25 @@ private:
         Solid solid;
         Sphere sphere;
         Faces faces;
-        std::uint64_t lastUse = 0;
 
         bool IsOf(const Solid& other) const;
-        bool IsLarge() const;
+        std::size_t CountCorners() const;
         void Find(SectionFaceFinder& finder);
         Sphere Measure() const;
     };
 
-    std::unordered_multimap<std::uint64_t, Known> _known;
+    std::uint32_t& GetPlace(std::uint64_t hash, const Solid& solid);
+    std::uint32_t TakeOldest();
+    void MakeTable(std::size_t size);
+
+    std::deque<Known> _known;                       // old ones lend their memory to others
+    std::vector<std::uint64_t> _hashes, _lastViews; // of each
+    std::vector<std::uint32_t> _table;              // by the hash, then the next free place
+    std::uint32_t _next = 0;                        // to look at for an old one
     std::vector<Known*> _new;
     std::unordered_map<std::uint64_t, Sphere> _spheres; // of the walls of large solids
-    std::uint64_t _use = 0;
+    std::uint64_t _view = 0;
+    bool _isViewNew = false;
     std::uint32_t _vertexChanges = 0;
 };
 
