@@ -840,8 +840,7 @@ std::vector<Run> Picture::Chain(std::uint32_t part, std::span<const Piece> piece
         // Nobody knows the last bit of a hidden line where it ends in a face, or between facets that are seen edge-on
         constexpr double Hair = 0.25; // of a dot
         const bool isWhole = (start == 0 || start == 1) && (last == 0 || last == 1);
-        const bool isWanted = isWhole && _sizeOfDots == 0 && curve != Curve::Silhouette; // as the thin side of a plate
-        if (!isWanted && length <= (isWhole ? shortest : std::max(shortest, Hair * _sizeOfDots)))
+        if (length <= (isWhole ? shortest : std::max(shortest, Hair * _sizeOfDots)))
             return;
         run.start = run.points.front();
         if (isDashed)

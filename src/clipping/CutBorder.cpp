@@ -8,8 +8,7 @@
 namespace QRTInternal {
 
 /// What one plane cuts may lie beyond another one: each piece between two of them is asked for by itself.
-void AddCutBorder(const QRTSectionTree& tree, const std::array<QRTMathPoint, 3>& triangle, double inwards,
-                  std::vector<float>& points)
+void AddCutBorder(const QRTSectionTree& tree, const std::array<QRTMathPoint, 3>& triangle, std::vector<float>& points)
 {
     const auto measure = [](const QRTSectionTree::Node& node, const QRTMathPoint& point) {
         return node.plane[0] * point.x + node.plane[1] * point.y + node.plane[2] * point.z + node.plane[3];
@@ -38,12 +37,10 @@ void AddCutBorder(const QRTSectionTree& tree, const std::array<QRTMathPoint, 3>&
             aside = up * (Hair * (1 + (ends[0] - QRTMathPoint()).Length()));
         for (std::size_t i = 1; i < places.size(); ++i) {
             const QRTMathPoint middle = ends[0] + way * ((places[i - 1] + places[i]) / 2);
-            const QRTSectionTree::Answer above = tree.Ask(middle + aside);
-            if (above == tree.Ask(middle - aside))
+            if (tree.Ask(middle + aside) == tree.Ask(middle - aside))
                 continue;
-            const QRTMathVector shift = up * (above == QRTSectionTree::Kept ? inwards : -inwards);
             for (const double place : {places[i - 1], places[i]}) {
-                const QRTMathPoint end = ends[0] + way * place + shift;
+                const QRTMathPoint end = ends[0] + way * place;
                 for (const double value : {end.x, end.y, end.z})
                     points.push_back(static_cast<float>(value));
             }

@@ -7,8 +7,7 @@
 
 namespace QRTInternal {
 
-/// Adds where the tree parts what it keeps of a triangle from what it removes: two points a piece, so far inside the kept part.
-void AddCutBorder(const QRTSectionTree& tree, const std::array<QRTMathPoint, 3>& triangle, double inwards,
-                  std::vector<float>& points);
+/// Adds where the tree parts what it keeps of a triangle from what it removes: two points a piece.
+void AddCutBorder(const QRTSectionTree& tree, const std::array<QRTMathPoint, 3>& triangle, std::vector<float>& points);
 
 } // namespace QRTInternal

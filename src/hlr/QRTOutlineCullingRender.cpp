@@ -255,16 +255,13 @@ bool QRTOutlineCullingRender::HasCutBorder()
 /// would take those that lie in their planes.
 void QRTOutlineCullingRender::DrawCutBorder(const QRT3DBoundingGP& surface)
 {
-    constexpr double Hair = 1e-5; // of the distance
-    const QRT3DViewpoint* const viewpoint = _viewMode & HidingFaces ? Get3DViewpoint() : nullptr;
     std::vector<float> points;
     for (const OpenCut& cut : _openCuts) {
         QRTSectionTree here;
         cut.tree.MoveTo(GetProduct() * cut.fromScene, here);
         ForEachTriangle(surface, [&](const float* a, const float* b, const float* c, int) {
             const auto point = [](const float* place) { return QRTMathPoint(QRTMathPointf(place)); };
-            const double inwards = viewpoint ? Hair * (point(a) - QRTMathPoint(viewpoint->GetOrigin())).Length() : 0;
-            AddCutBorder(here, {point(a), point(b), point(c)}, inwards, points);
+            AddCutBorder(here, {point(a), point(b), point(c)}, points);
             return false;
         });
     }

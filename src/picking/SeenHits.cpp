@@ -75,6 +75,8 @@ public:
         return nearest;
     }
 
+    float GetDepth(const QRTPickPath& hit) const { return (GetPoint(hit) - _cursor.near) * _cursor.way; }
+
     /// By how many pixels a hit lies behind the plane of a surface, or less than 0 before it.
     float GetDepthBehind(const QRTPickPath& hit, const QRTPickPath& surface) const
     {
@@ -83,44 +85,15 @@ public:
         return (_cursor.way * normal < 0 ? -depth : depth) / GetPixel(hit);
     }
 
-    /// In pixels from the cursor. Wide lines begin before their middle.
+    float GetDistance(const QRTMathPointf& place) const ///< in pixels from the cursor
+    {
+        return (QRTMathPoint2Df(_click.x, _click.y) - GetPlace(place)).Length();
+    }
+    /// Wide lines begin before their middle.
     float GetDistance(const QRTPickPath& hit) const
     {
         const float width = IsLine(hit) ? GetLineWidth(_click.window, hit.GetThickness()) : 1;
         return std::max(GetDistance(GetPoint(hit)) - std::max(width - 1, 0.f) / 2, 0.f);
-    }
-
-    /// Of two lines, or two points, that are both seen: whether the cursor means this one.
-    bool IsNearer(const QRTPickPath& hit, const QRTPickPath& other) const
-    {
-        if (hit.GetDimension() != other.GetDimension())
-            return false;
-        constexpr float OfPart = 0.1f, OfParts = 0.5f; // pixels
-        const bool isSame = IsOfSamePart(hit, other);
-        const float least = isSame ? OfPart : OfParts, distance = GetDistance(hit), otherDistance = GetDistance(other);
-        // Where the cursor is on several edges of a part, it means the corner next to it
-        const float alike = isSame && std::max(distance, otherDistance) <= OfLine ? OfLine : least;
-        const float nearer = otherDistance - distance;
-        // On the edges of thin sheets, which lie a pixel or two apart, the nearer of the places that they tell decides
-        return nearer > alike ||
-               (nearer >= -alike && !Covers(other, hit) &&
-                GetDistance(other.GetGlobalIntersection()) - GetDistance(hit.GetGlobalIntersection()) > least);
-    }
-
-    /// Of lines of two parts that lie under the cursor, it is this one which one sees there.
-    bool Covers(const QRTPickPath& hit, const QRTPickPath& other) const
-    {
-        constexpr float Before = 0.05f; // pixels
-        return IsLine(hit) && IsLine(other) && !IsOfSamePart(hit, other) && IsAsNear(hit, other) &&
-               IsBehind(other, hit, Before);
-    }
-
-    /// The cursor is as much on this line as on the other.
-    bool IsAsNear(const QRTPickPath& hit, const QRTPickPath& other) const
-    {
-        constexpr float Farther = 0.5f; // pixels
-        const float distance = GetDistance(hit);
-        return distance <= OfLine && distance - GetDistance(other) <= Farther;
     }
 
     /// Two lines, which tell their places anywhere along them.
@@ -173,10 +146,6 @@ private:
     {
         return IsLine(hit) ? hit.GetGlobalPassing() : hit.GetGlobalIntersection();
     }
-    float GetDistance(const QRTMathPointf& place) const
-    {
-        return (QRTMathPoint2Df(_click.x, _click.y) - GetPlace(place)).Length();
-    }
     QRTMathPoint2Df GetPlace(const QRTMathPointf& point) const
     {
         QRTMathPoint2Df pixel;
@@ -190,13 +159,6 @@ private:
         return (_pixelAtNear + _morePerWay * depth).Length();
     }
     float GetPixel(const QRTPickPath& hit) const { return GetPixel(GetPoint(hit)); }
-    /// By more than so many pixels, seen from the eye.
-    bool IsBehind(const QRTPickPath& hit, const QRTPickPath& other, float pixels) const
-    {
-        const QRTMathPointf place = GetPoint(other);
-        return (GetPoint(hit) - place) * _cursor.way >
-               (pixels * GetPixel(place) + GetRounding(place)) * _cursor.way.Length();
-    }
     static float GetRounding(const QRTMathPointf& place) { return 1e-6f * QRTMathVectorf(place).Length(); }
 
     const Click& _click;
@@ -205,6 +167,17 @@ private:
     float _width = 0, _height = 0;
     Line _cursor;
     QRTMathVectorf _pixelAtNear, _morePerWay; // from the cursor's line to that of the next pixel
+};
+
+/// What the cursor means. The smallest one does that is seen.
+struct Key
+{
+    bool isBeside;     ///< it is no point or line right under the cursor, before the part there
+    float dimension;   ///< of those that are
+    int distance;      ///< … from the cursor, in steps
+    float depth;       ///< of the place that the cursor means
+    std::size_t place; ///< among all, as they were sorted
+    auto operator<=>(const Key&) const = default;
 };
 
 void MoveToFront(::list<QRTPickPath>& paths, QRTPickPath* hit)
@@ -252,49 +225,55 @@ bool PutSeenFirst(QRTPickPathList& hits, const Click& click)
     const QRTPickPath* const surface = click.isBesideCursor ? nullptr : sight.FindSurface(candidates);
     if (surface && surface->IsRound()) // in a row of pipes that of a neighbour isn't meant
         std::erase_if(candidates, [](const QRTPickPath* hit) { return hit->IsRound() && IsLine(*hit); });
-    const auto getDepthBehind = [&](const QRTPickPath* hit) { return sight.GetDepthBehind(*hit, *surface); };
-    const auto isUnderCursor = [&](const QRTPickPath* hit) {
-        return !IsSurface(*hit) && !(surface && getDepthBehind(hit) > Sight::MostShown) &&
-               sight.GetDistance(*hit) <= Sight::OfLine;
+    const auto getDepthBehind = [&](const QRTPickPath& hit) {
+        return surface ? sight.GetDepthBehind(hit, *surface) : 0;
     };
-    auto others = candidates.begin();
-    if (click.isBesideCursor)
-        std::ranges::stable_sort(candidates, {}, [&](const QRTPickPath* hit) { return sight.GetDistance(*hit); });
-    else
-        others = std::ranges::stable_partition(candidates, isUnderCursor).begin();
+    std::vector<std::pair<Key, QRTPickPath*>> sorted;
+    for (QRTPickPath* const hit : candidates) {
+        constexpr float Step = 1; // pixel: the cursor is on a line, or beside it
+        const float distance = sight.GetDistance(*hit);
+        const int steps = static_cast<int>(distance / Step);
+        const bool isUnderCursor = !click.isBesideCursor && !IsSurface(*hit) && distance <= Sight::OfLine &&
+                                   getDepthBehind(*hit) <= Sight::MostShown;
+        sorted.push_back({isUnderCursor ? Key{false, hit->GetDimension(), steps, sight.GetDepth(*hit), sorted.size()}
+                                        : Key{true, 0, click.isBesideCursor ? steps : 0, 0, sorted.size()},
+                          hit});
+    }
+    std::ranges::sort(sorted);
 
     int looks = 0;
-    const auto isSeen = [&](const QRTPickPath* hit) {
-        if (surface && IsSurface(*hit))
-            return hit == surface;
-        if (surface && IsOfSamePart(*hit, *surface) && std::abs(getDepthBehind(hit)) <= Sight::MostShown)
+    const auto isSeen = [&](const QRTPickPath& hit) {
+        if (surface && IsSurface(hit))
+            return &hit == surface;
+        if (surface && IsOfSamePart(hit, *surface) && std::abs(getDepthBehind(hit)) <= Sight::MostShown)
             return true; // an edge of it
 
         constexpr int MostLooks = 10; // each costs a walk
         if (++looks > MostLooks)
             return false;
-        const auto there = sight.FindSurfacesAt(*hit);
-        if (std::ranges::any_of(there, [&](const auto& other) { return sight.Hides(*other, *hit); }))
+        const auto there = sight.FindSurfacesAt(hit);
+        if (std::ranges::any_of(there, [&](const auto& other) { return sight.Hides(*other, hit); }))
             return false;
         // In a row of parts the edges of the neighbours lie as near as the part under the cursor.
         return !surface || getDepthBehind(hit) < -Sight::MostShown ||
-               std::ranges::none_of(there, [&](const auto& other) { return IsOfSamePart(*other, *hit); });
+               std::ranges::none_of(there, [&](const auto& other) { return IsOfSamePart(*other, hit); });
     };
-    auto end = others;
-    auto seen = std::find_if(candidates.begin(), end, isSeen);
-    if (seen == end) { // however many lie hidden under the cursor
-        looks = 0;
-        end = candidates.end();
-        seen = std::find_if(others, end, isSeen);
+    for (bool wasBeside = false; const auto& [key, hit] : sorted) {
+        if (std::exchange(wasBeside, key.isBeside) != key.isBeside)
+            looks = 0; // however many lie hidden under the cursor
+        if (!isSeen(*hit))
+            continue;
+        // Several edges of the part may meet there: it is the corner next to the cursor
+        QRTPickPath* best = hit;
+        for (const auto& [other, edge] : sorted)
+            if (!key.isBeside && !other.isBeside && other.dimension == key.dimension && IsOfSamePart(*edge, *hit) &&
+                sight.GetDistance(edge->GetGlobalIntersection()) < sight.GetDistance(best->GetGlobalIntersection()) &&
+                isSeen(*edge))
+                best = edge;
+        MoveToFront(paths, best);
+        return true;
     }
-    if (seen == end)
-        return false;
-    QRTPickPath* best = *seen;
-    for (auto hit = seen + 1; hit < end && !IsSurface(*best); ++hit)
-        if ((sight.Covers(**hit, *best) || sight.IsNearer(**hit, *best)) && isSeen(*hit))
-            best = *hit;
-    MoveToFront(paths, best);
-    return true;
+    return false;
 }
 
 void PutShownLineFirst(QRTPickPathList& hits, const Click& click)
@@ -311,7 +290,7 @@ void PutShownLineFirst(QRTPickPathList& hits, const Click& click)
     const auto getRank = [](const QRTPickPath& hit) { return std::pair(-hit.GetPriority(), hit.GetPrecedence()); };
     for (QRTPickPath* const hit : paths)
         if (getRank(*hit) > getRank(*shown) && hit->GetZBuffer() && IsLine(*hit) && hit->GetViewpoint() == view &&
-            sight.LieTogether(first, *hit) && sight.IsAsNear(*hit, first))
+            sight.LieTogether(first, *hit))
             shown = hit;
     MoveToFront(paths, shown);
 }

@@ -39,8 +39,6 @@ QRTMathVectorf Unfold(float x, float y)
     return {std::copysign(1 - std::abs(y), x), std::copysign(1 - std::abs(x), y), z};
 }
 
-constexpr float LeastRound = 0.8f; // cosine between the normals; below it an edge is sharp
-
 /// An edge that the outline may show from somewhere, with the normals on both sides; 0 for none.
 struct Edge
 {
@@ -61,7 +59,7 @@ struct Edge
     QRTMathVectorf GetWay() const { return *ends[1] - *ends[0]; }
     bool IsOfSaddle() const { return hasSaddle && wall == 0; } // normals of inner walls turn back
     bool IsBorder() const { return !(first * first > 0 && second * second > 0); }
-    bool IsSharp() const { return !IsBorder() && first * second < LeastRound; }
+    bool IsSharp() const { return !IsBorder() && QRTInternal::IsSharp(first, second); }
     bool IsSmooth() const { return !IsBorder() && !IsSharp(); }
 };
 
@@ -114,23 +112,17 @@ float GetHollow(const Edge& edge, const QRTMathVectorf& normal)
     return edge.sag ? std::max(*edge.sag * normal, 0.f) : 0;
 }
 
-/// Of a round surface that bends at the edge. The normals are as long as the triangles are large: their width times the edge.
-/// On a cone one of them has the wide end and the other one the narrow end.
-float GetRadius(const QRTMathVectorf& way, QRTMathVectorf first, QRTMathVectorf second)
+/// Of a triangle beside an edge. Normals are as long as the triangles are large: their width times the edge.
+float GetWidth(const QRTMathVectorf& way, const QRTMathVectorf& normal)
 {
-    constexpr float MostConical = 1.5f;
-    const auto [narrow, wide] = std::minmax({std::sqrt(first * first), std::sqrt(second * second)});
-    const float size = wide < MostConical * narrow ? (narrow + wide) / 2 : narrow, length = std::sqrt(way * way);
-    first.Normalize();
-    second.Normalize();
-    const float bend = 2 * (1 - first * second);
-    const bool isRound = size > 0 && length > 0 && bend > 0 && !QRTInternal::IsSharp(first, second);
-    return isRound ? size / (length * std::sqrt(bend)) : 0;
+    return std::sqrt(normal * normal / (way * way));
 }
 
-float GetWidth(const QRTMathVectorf& way, const QRTMathVectorf& first, const QRTMathVectorf& second)
+/// Of a round surface that bends at the edge between triangles of this width.
+float GetRadius(float width, const QRTMathVectorf& first, const QRTMathVectorf& second)
 {
-    return std::sqrt(std::min(first * first, second * second) / (way * way));
+    const float bend = 2 * (1 - first * second);
+    return width > 0 && bend > 0 && !IsSharp(first, second) ? width / std::sqrt(bend) : 0;
 }
 
 /// Of hollow bodies the inner wall bends the other way, and is smaller than the outer one. Else nobody knows how triangles turn.
@@ -233,7 +225,7 @@ bool IsSmooth(const QRTOutlineBuilder::Sides& sides)
     QRTMathVectorf first = sides.first, second = sides.second;
     first.Normalize();
     second.Normalize();
-    return first * second >= LeastRound;
+    return !IsSharp(first, second);
 }
 
 /// To one side here and to the other one there, where it is smooth.
@@ -263,14 +255,14 @@ Unwritten<Edge> GetEdges(const QRTOutlineBuilder& builder)
         for (std::size_t i = begin; i < end; ++i) {
             auto [ends, first, second, isTurned, partsFaces] = builder.GetSides(numbers[i]);
             const QRTMathVectorf way = points[ends[1]] - points[ends[0]];
-            const float radius = GetRadius(way, first, second), width = GetWidth(way, first, second);
-            const bool isFirstNarrow = first * first <= second * second;
+            const float ofFirst = GetWidth(way, first), ofSecond = GetWidth(way, second);
             first.Normalize();
             second.Normalize();
-            if (!isFirstNarrow && QRTInternal::IsSharp(first, second))
+            const float radius = GetRadius((ofFirst + ofSecond) / 2, first, second);
+            if (ofSecond < ofFirst && IsSharp(first, second))
                 std::swap(first, second);
-            edges[i] = {numbers[i], {&points[ends[0]], &points[ends[1]]}, first, second, radius, width, isTurned,
-                        partsFaces};
+            edges[i] = {numbers[i], {&points[ends[0]], &points[ends[1]]}, first,    second,
+                        radius,     std::min(ofFirst, ofSecond),          isTurned, partsFaces};
         }
     });
     return edges;
@@ -402,7 +394,7 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
         const QRTMathVectorf &first = isHollowWide ? edge.second : edge.first,
                              &second = isHollowWide ? edge.first : edge.second;
         const float hollow = GetHollow(edge, first);
-        const bool isSharp = !edge.IsBorder() && QRTInternal::IsSharp(first, second);
+        const bool isSharp = !edge.IsBorder() && IsSharp(first, second);
         const bool isShown = edge.IsBorder() || (withSharpEdges && isSharp);
         if (isShown)
             add(Beside{});

@@ -117,18 +117,6 @@ std::vector<QRTLeafPiece> GetBorders(std::vector<QRTLeafPiece> pieces)
     return pieces;
 }
 
-/// Nobody sees the colour of those that only hide others: they bring that of the rep's lines, too.
-void TakeColourOfLines(std::vector<QRTLeafPiece>& pieces)
-{
-    const auto outline = std::ranges::find_if(pieces, [](const QRTLeafPiece& piece) { return piece.isOutline; });
-    const QRTGraphicAttributeSet look = outline == pieces.end() ? QRTGraphicAttributeSet() : outline->look;
-    for (QRTLeafPiece& piece : pieces)
-        if (piece.look.GetType() >= SurfaceType) {
-            piece.look.SetColor(look.GetColor());
-            piece.look.SetColorRGBA(look.GetColorWord());
-        }
-}
-
 /// What several levels in a row draw comes once.
 void JoinLevels(QRTLeafContent& leaf)
 {
@@ -213,8 +201,6 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
         }))
         return {};
     TakeLineLookOfEdges(leaf.pieces);
-    if (form.showsLinesAlone)
-        TakeColourOfLines(leaf.pieces);
     auto made = std::make_shared<Content>();
     Content& content = *made;
     content.colouring = form.GetColouring();
