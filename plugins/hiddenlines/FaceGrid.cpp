@@ -359,17 +359,17 @@ bool Search::NarrowBelow(Interval& within, double start, double end, const Play&
 void Search::FindFalseSteps(std::span<const Face> faces, const Line& line, const Way& way)
 {
     constexpr double Sags = 4, SagsOfSaddle = 8;
-    constexpr float Sharp = 0.6f, Smooth = 0.97f; // cosines
+    constexpr float Smooth = 0.97f; // cosine
     const Stretch& stretch = line.stretch;
     const QRTMathVector along = stretch.to - stretch.from;
     const View& view = _grid._views[stretch.part];
     const Shape& shape = view.GetShape();
-    const auto areAlike = [&](std::uint32_t triangle, std::uint32_t other, float cosine) {
-        return std::abs(shape.normals[triangle] * shape.normals[other]) > cosine && shape.Touch(triangle, other);
-    };
     const auto isNeighbour = [&](std::uint32_t triangle) {
-        return std::ranges::any_of(stretch.triangles,
-                                   [&](std::uint32_t own) { return areAlike(own, triangle, Sharp); });
+        return std::ranges::any_of(stretch.triangles, [&](std::uint32_t own) {
+            const QRTMathVectorf &first = shape.normals[own], &second = shape.normals[triangle];
+            return (!QRTInternal::IsSharp(first, second) || !QRTInternal::IsSharp(first, -second)) &&
+                   shape.Touch(own, triangle);
+        });
     };
     std::vector<std::uint32_t> around; // triangles; few lines ask for them
     const auto goesOnTo = [&](std::uint32_t triangle) {
@@ -379,7 +379,7 @@ void Search::FindFalseSteps(std::span<const Face> faces, const Line& line, const
         const std::uint32_t own = stretch.triangles[view.GetFacing(stretch.triangles[0]).isFront != isFront];
         return std::ranges::any_of(around, [&](std::uint32_t next) {
             return view.GetFacing(next).isFront == isFront && shape.Touch(own, next) &&
-                   areAlike(next, triangle, Smooth);
+                   std::abs(shape.normals[next] * shape.normals[triangle]) > Smooth && shape.Touch(next, triangle);
         });
     };
     const bool isSaddle = shape.IsSaddle(stretch.triangles);

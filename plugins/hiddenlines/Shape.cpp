@@ -488,15 +488,15 @@ void ShapeBuilder::AddSides(const EdgeTable& table)
 /// hardly part.
 void ShapeBuilder::AddFold(const Shape::Side& side)
 {
-    constexpr float Rounding = 1e-6f, Flat = 1e-4f, Sharp = 0.87f; // how far the normals part: next to the angle
-    const auto [a, b] = side.triangles;
-    if (_shape.normals[a] == QRTMathVectorf() || _shape.normals[b] == QRTMathVectorf())
+    constexpr float Rounding = 1e-6f, Flat = 1e-4f; // how far the normals part: next to the angle
+    const QRTMathVectorf &first = _shape.normals[side.triangles[0]], &ofSecond = _shape.normals[side.triangles[1]];
+    if (first == QRTMathVectorf() || ofSecond == QRTMathVectorf())
         return;
-    const float turn =
-        (side.isTwisted ? _shape.normals[a] + _shape.normals[b] : _shape.normals[a] - _shape.normals[b]).Length();
+    const QRTMathVectorf second = side.isTwisted ? -ofSecond : ofSecond;
+    const float turn = (second - first).Length();
     if (turn >= Rounding)
         _shape.sides.push_back(side);
-    if (turn > Sharp)
+    if (QRTInternal::IsSharp(first, second))
         _shape.sides.back().curve = _ofSharpSides;
     else
         _bends.push_back({side, turn < Flat ? 0 : turn});

@@ -442,7 +442,7 @@ std::vector<char> QRTOutlineBuilder::FindHollows() const
 /// covers nothing.
 QRTMathVectorf QRTOutlineBuilder::GetOutward(std::size_t edge) const
 {
-    constexpr float Round = 0.8f, Steep = 0.06f;
+    constexpr float Steep = 0.06f; // cosine
     const QRTMathPointf& point = GetEnd(edge, 0);
     auto [first, second] = GetNormals(edge);
     const bool isHollow = IsTurned(edge, first) ? _volume > 0 : _volume < 0;
@@ -451,7 +451,7 @@ QRTMathVectorf QRTOutlineBuilder::GetOutward(std::size_t edge) const
     for (QRTMathVectorf* const direction : {&first, &second, &sight})
         direction->Normalize();
     const bool isSteep = isCovered && std::max(-(first * sight), -(second * sight)) < Steep;
-    return first * second > Round || isSteep ? first + second : QRTMathVectorf();
+    return !IsSharp(first, second) || isSteep ? first + second : QRTMathVectorf();
 }
 
 void QRTOutlineBuilder::AddOutline(const QRTMathPointf& a, const QRTMathPointf& b, const QRTMathVectorf& outward,
