@@ -1,9 +1,7 @@
 #include "reps3d/DrawnLines.h"
 
 #include "foundation/QRTLeafContent.h"
-#include "geometry/CreateBoundingSphere.h"
 #include "outlines/QRTOutlineBuilder.h"
-#include "primitives3d/PrimitivePieces.h"
 #include "reps3d/InnerWall.h"
 #include "reps3d/QRTLeafLevels.h"
 #include "threads/ForAll.h"
@@ -336,25 +334,6 @@ void FindSaddles(std::span<Edge> edges, std::span<SaddleEdge> saddles, const QRT
     });
 }
 
-/// What counts as one point goes with the size of the body: it may be small, or modelled in metres.
-float GetToleranceScale(std::span<QRT3DBoundingGP* const> surfaces)
-{
-    constexpr float Ordinary = 100;
-    std::optional<QRTMathPointf> first;
-    float size = 0;
-    for (const QRT3DBoundingGP* const surface : surfaces)
-        ForEachTriangle(*surface, [&](const float* a, const float* b, const float* c, int) {
-            for (const float* const corner : {a, b, c})
-                if (HasPlace(corner)) {
-                    const QRTMathPointf point(corner);
-                    size = std::max(size, (point - first.value_or(point)).Length());
-                    first = first.value_or(point);
-                }
-            return false;
-        });
-    return std::min(size / Ordinary, 1.f);
-}
-
 DrawnLines::Beside MakeBeside(const QRTMathVectorf& first, const QRTMathVectorf& second)
 {
     const auto [x, y] = Fold(second);
@@ -375,7 +354,7 @@ DrawnLines::DrawnLines(std::span<const float> points, LargeVector<Beside> beside
 DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, bool withSharpEdges)
 {
     QRTOutlineBuilder builder;
-    builder.SetToleranceScale(GetToleranceScale(surfaces));
+    builder.SetToleranceScale(0); // points are one but for rounding: the body may be small, or modelled in metres
     for (QRT3DBoundingGP* const surface : surfaces)
         builder.AddSurface(*surface);
     builder.ComputeOutlines();
