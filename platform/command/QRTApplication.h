@@ -5,34 +5,37 @@
 #include <functional>
 #include <memory>
 
-/// Where input comes from.
+/// Something that brings input to the loop of the program.
 class QRTEventSource
 {
 public:
     virtual ~QRTEventSource() = default;
-    virtual bool HandleNext() = 0;             ///< handles one waiting input; false: nothing waits
-    virtual int GetDescriptor() const = 0;     ///< readable when input arrives; -1: none
-    virtual int GetWait() const { return -1; } ///< milliseconds until it has work of its own (a timer); -1: none
+    virtual bool HandleNext() = 0;         ///< handles one input that waits; false: none does
+    virtual int GetDescriptor() const = 0; ///< a descriptor that is readable when input comes; -1: there is none
+    /// In how many milliseconds it has something to do by itself, as for a timer; -1: nothing.
+    virtual int GetWait() const { return -1; }
 };
 
-/// The one loop of the program: posted calls, input, time-outs and idle work.
-/// Callbacks may add and remove anything, themselves included, turn the loop again (a modal dialog), and throw: the
-/// exception leaves ProcessEvents, the loop stays usable. The host's own events are dispatched on the application's
-/// callback manager. But for Post, Wake and Quit, everything runs on the thread that turns the loop.
+/// The loop of the program. It handles input, calls that threads have posted, time-outs, and work for moments when nothing else is
+/// to do.
+///
+/// Functions that it calls may add and remove anything, also themselves. They may turn the loop again, as a dialog does. They may
+/// throw: the exception leaves ProcessEvents, and the loop can go on afterwards. Only Post, Wake and Quit may be called from other
+/// threads than that of the loop.
 class QRTApplication : public QRTEventSubscriber
 {
     QRTDeclareClass(QRTApplication, QRTEventSubscriber)
 public:
     static QRTApplication* MainApplication(); ///< never null
-    static constexpr int Idle = 2;            ///< the one kind of subscription
+    static constexpr int Idle = 2;            ///< the kind of subscription for moments when nothing else is to do
 
-    /// Runs once, in the next turn at the earliest; an identifier, never 0. Due times follow QRTGetClock. Whoever hands
-    /// in a pointer takes the time-out back before the pointer dies.
+    /// Calls the function once, after this time. The answer is a number for RemoveTimeOut, never 0. Remove the time-out before
+    /// `data` ends.
     int AddTimeOut(int milliseconds, void (*callback)(void* data), void* data);
-    void RemoveTimeOut(int identifier); ///< 0, unknown, already run: nothing
+    void RemoveTimeOut(int identifier); ///< does nothing where there is no such time-out any more
 
-    /// Called when the loop has run dry, and again only after something happened or the wait was over. The death of a
-    /// subscriber removes it.
+    /// The function is called when nothing else is to do, and again after something has happened or the wait was over. It isn't
+    /// called any more once its object has ended.
     template <class T>
     void Subscribe(QRTEventSubscriber* subscriber, int kind, void (T::*method)(void* data), void* data = nullptr)
     {
@@ -40,22 +43,22 @@ public:
     }
     void RemoveSubscribe(QRTEventSubscriber* subscriber, int kind);
 
-    void Post(std::function<void()> call);  ///< from any thread; wakes the loop
-    void Wake();                            ///< from any thread: a source has something of its own
-    void AddSource(QRTEventSource* source); ///< not owned
+    void Post(std::function<void()> call);  ///< the loop makes this call soon. From any thread
+    void Wake();                            ///< tells the loop that a source has something to do. From any thread
+    void AddSource(QRTEventSource* source); ///< the source stays the caller's
     void RemoveSource(QRTEventSource* source);
 
-    /// For hosts with a loop of their own: readable while a turn has something to do, be it input, a posted call, a time-out
-    /// or idle work. The host then calls ProcessEvents. −1: the process has no descriptor to spare.
+    /// For hosts with a loop of their own: a descriptor that is readable while there is something to do. The host calls
+    /// ProcessEvents then. −1: the process can't open one more descriptor.
     int GetDescriptor();
 
-    /// One turn; how many things it did. It does what waits when it begins: posted calls, then input, then due
-    /// time-outs. If there was nothing, the idle subscribers are called; then it sleeps until something comes, at most
-    /// maxWait milliseconds (-1: without limit), and does that.
+    /// Makes one turn, and answers how many things it did. It handles posted calls first, then input, then time-outs. If there were
+    /// none, it calls those who want to hear of such moments. Then it waits until something comes, for up to maxWait milliseconds,
+    /// or for as long as it takes with -1, and handles that.
     int ProcessEvents(int maxWait = 0);
-    int Run();               ///< turns until Quit; its code
-    void Quit(int code = 0); ///< ends the innermost Run, or the next one at once; from any thread
-    bool HasQuit() const; ///< for programs that turn the loop themselves: Quit was called, and no Run has ended by it
+    int Run();               ///< turns until somebody calls Quit, and answers its code
+    void Quit(int code = 0); ///< ends the innermost Run, or the next one as soon as it begins. From any thread
+    bool HasQuit() const;    ///< for programs that call ProcessEvents themselves: somebody has called Quit
 
 private:
     using IdleMethod = void (QRTEventSubscriber::*)(void* data);

@@ -2,7 +2,8 @@
 
 #include "system/QRTNotification.h"
 
-/// The host's drag and drop, as viewers hear of it: where the cursor is, in pixels of the drawing area, y downwards.
+/// Tells a viewer of drag and drop in the host. The place of the cursor is in pixels from the upper left corner of the drawing
+/// area.
 class QRTDragNotification : public QRTNotification
 {
     QRTDeclareClass(QRTDragNotification, QRTNotification)

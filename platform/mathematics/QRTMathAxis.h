@@ -2,11 +2,11 @@
 
 #include "mathematics/QRTMathDirection.h"
 
-/// An origin and three directions, kept as they are given: unit, but not made perpendicular.
+/// A place in space: an origin and three directions. The directions needn't be square to each other.
 class QRTMathAxis
 {
 public:
-    constexpr QRTMathAxis() = default; ///< the coordinate system
+    constexpr QRTMathAxis() = default; ///< the origin with x, y and z
     constexpr QRTMathAxis(const QRTMathPoint& origin, const QRTMathDirection& first, const QRTMathDirection& second,
                           const QRTMathDirection& third)
         : _origin(origin), _first(first), _second(second), _third(third)

@@ -4,9 +4,8 @@
 
 #include <type_traits>
 
-/// A unit vector in space. Every vector operation takes it, and the results are vectors.
-/// Constructors normalise: a triple of squared length 1 is kept bit for bit, a null or non-finite one becomes the first
-/// axis. Copying and writing x, y, z normalise nothing.
+/// A vector in space whose length is 1. It can be used wherever a vector can. Constructors make the length 1; a null vector becomes
+/// the first axis. If you write x, y and z yourself, the length isn't changed.
 template <class T>
 class QRTDirection3 : public QRTVector3<T>
 {
@@ -14,7 +13,7 @@ public:
     constexpr QRTDirection3() : QRTVector3<T>(1, 0, 0) {}
     QRTDirection3(T x, T y, T z) : QRTDirection3(QRTVector3<T>(x, y, z)) {}
 
-    /// Normalises before it rounds, so that a tiny double vector has a float direction too.
+    /// The length becomes 1 before the numbers become floats, so that tiny vectors have a direction too.
     template <class U>
     explicit QRTDirection3(const QRTVector3<U>& vector)
     {
@@ -24,7 +23,7 @@ public:
         *this = squared > 0.5 && squared < 2 ? Stored(T(unit.x), T(unit.y), T(unit.z)) : QRTDirection3();
     }
 
-    /// Keeps the components as they are: for what was a direction before, and for a null one that means "none".
+    /// Takes the components as they are. They may all be 0, to tell that there is no direction.
     static constexpr QRTDirection3 Stored(T x, T y, T z)
     {
         QRTDirection3 direction;
@@ -37,7 +36,7 @@ public:
     friend constexpr QRTDirection3 operator-(const QRTDirection3& d) { return Stored(-d.x, -d.y, -d.z); }
 };
 
-/// A unit vector in a plane.
+/// A vector in a plane whose length is 1.
 template <class T>
 class QRTDirection2 : public QRTVector2<T>
 {

@@ -2,33 +2,35 @@
 
 #include "mathematics/QRTMathDirection.h"
 
-/// What lines in space and in the plane have in common: an origin and the way from parameter 0 to 1.
+/// What lines in space and in a plane have in common: an origin, which has the parameter 0, and the vector from there to parameter
+/// 1. Lines have no end.
 template <class Point, class Vector, class Direction>
 class QRTLineBase
 {
 public:
     constexpr QRTLineBase() : _way(Direction()) {}
-    /// Parameter 0 at from, 1 at to. Equal points make a line of scale 0, which meets nothing.
+    /// The parameter is 0 at `from` and 1 at `to`. Where both are equal, the line is a point, and meets no other line.
     constexpr QRTLineBase(const Point& from, const Point& to) : _origin(from), _way(to - from) {}
-    /// The parameter is a length.
+    /// The parameter of a point is its distance from the origin.
     QRTLineBase(const Point& origin, const Direction& direction)
         : _origin(origin), _way(Direction(static_cast<const Vector&>(direction)))
     {}
-    /// Parameter 1 at origin + way.
+    /// The parameter is 1 at origin + way.
     constexpr QRTLineBase(const Point& origin, const Vector& way) : _origin(origin), _way(way) {}
 
     constexpr const Point& GetOrigin() const { return _origin; }
-    Direction GetDirection() const { return Direction(_way); } ///< always unit; the first axis for scale 0
-    double GetScale() const { return _way.Length(); }          ///< length from parameter 0 to 1
+    /// Its length is 1. A line that is a point answers the first axis.
+    Direction GetDirection() const { return Direction(_way); }
+    double GetScale() const { return _way.Length(); } ///< the length from parameter 0 to 1
     constexpr Point EvalPoint(double parameter) const { return _origin + _way * parameter; }
 
-    /// The parameter of the point's foot.
+    /// The parameter of the place on the line that is nearest to the point.
     double Project(const Point& point) const { return IsPoint() ? 0 : (point - _origin) * GetDirection() / GetScale(); }
-    /// To the endless line.
+    /// The distance from the point to the line.
     double DistanceTo(const Point& point) const { return point.DistanceTo(EvalPoint(Project(point))); }
 
 protected:
-    /// Equal points, or so near that parameters between them would not be finite.
+    /// True: the line is a point.
     bool IsPoint() const { return GetScale() < 1e-150; }
 
     Point _origin;
@@ -41,11 +43,12 @@ public:
     using QRTLineBase::DistanceTo;
     using QRTLineBase::QRTLineBase;
 
-    /// Gives the parameters of the closest points. Parallel lines: 0 on the other line and its foot on this one.
+    /// The distance of both lines. `t` and `u` become the parameters of the points where they are nearest. For parallel lines that
+    /// is the origin of the other one.
     double DistanceTo(const QRTMathLine& other, double& t, double& u) const;
 
-    /// 1: the closest points are within the tolerance, t and u within the bounds (inclusive, not widened).
-    /// Parallel lines never meet. t and u are written only for 1.
+    /// 1: the lines meet within the tolerance, and the parameters of that place lie within the bounds. Otherwise `t` and `u` stay
+    /// as they are. Parallel lines never meet.
     int Intersect(const QRTMathLine& other, double tLow, double tHigh, double uLow, double uHigh, double tolerance,
                   double& t, double& u) const;
 
@@ -58,6 +61,6 @@ class QRTMathLine2D : public QRTLineBase<QRTMathPoint2D, QRTMathVector2D, QRTMat
 public:
     using QRTLineBase::QRTLineBase;
 
-    /// 1: the endless lines meet; t and u are written only then.
+    /// 1: the lines meet. Otherwise `t` and `u` stay as they are.
     int Intersect(const QRTMathLine2D& other, double& t, double& u) const;
 };

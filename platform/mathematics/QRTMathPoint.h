@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-/// A point in space. Nothing but its coordinates is inside: arrays of points are arrays of numbers.
+/// A point in space. It holds nothing but its coordinates, so an array of points is also an array of numbers.
 template <class T>
 class QRTPoint3
 {
@@ -27,7 +27,7 @@ public:
     T DistanceTo(const QRTPoint3& other) const { return (*this - other).Length(); }
     T SquaredDistanceTo(const QRTPoint3& other) const { return (*this - other).SquaredLength(); }
 
-    /// Coordinate by coordinate.
+    /// The point whose coordinates are the smaller ones of both points. GetMaximum takes the larger ones.
     static constexpr QRTPoint3 GetMinimum(const QRTPoint3& a, const QRTPoint3& b)
     {
         return {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z)};
@@ -97,5 +97,5 @@ public:
     friend constexpr QRTPoint2 operator-(const QRTPoint2& p, const QRTVector2<T>& v) { return {p.x - v.x, p.y - v.y}; }
 };
 
-// Points and vectors are worth little without each other.
+// Whoever includes points gets vectors as well.
 #include "mathematics/QRTMathVector.h"

@@ -5,25 +5,25 @@
 #include "mathematics/QRTMathMatrix.h"
 #include "mathematics/QRTMathPlane.h"
 
-/// p' = M p + t. `A * B` applies B first: the other way round than the matrices of the scene.
+/// Turns, scales and moves points in doubles. `A * B` applies B first, which is the other way round than for QRT4x4Matrix.
 class QRTMathTransformation
 {
 public:
-    constexpr QRTMathTransformation() = default; ///< identity
+    constexpr QRTMathTransformation() = default; ///< leaves all points where they are
     explicit QRTMathTransformation(const QRTMathVector& translation) : _translation(translation) {}
     QRTMathTransformation(const QRTMath3x3Matrix& matrix, const QRTMathVector& translation)
         : _matrix(matrix), _translation(translation)
     {}
     QRTMathTransformation(const QRTMathLine& axis, double angle);
     explicit QRTMathTransformation(const QRTMathPlane& mirror); ///< reflects through the plane
-    /// Carries `from` onto `to`; the identity when `from` is flat.
+    /// Moves points from the place `from` to the place `to`. Where the axes of `from` lie in a plane it does nothing.
     QRTMathTransformation(const QRTMathAxis& from, const QRTMathAxis& to);
 
     const QRTMath3x3Matrix& GetMatrix() const { return _matrix; }
     const QRTMathVector& GetTranslation() const { return _translation; }
-    void GetCoef(double coef[12]) const; ///< images of x, y and z, then the translation
+    void GetCoef(double coef[12]) const; ///< what becomes of x, y and z, then the translation
 
-    /// The identity when the determinant is within the tolerance of 0: callers that care ask the determinant.
+    /// The transformation back. There is none where the determinant is nearly 0, and the answer does nothing then.
     QRTMathTransformation GetInverse() const;
 
     QRTMathTransformation operator*(const QRTMathTransformation& first) const;
@@ -31,7 +31,7 @@ public:
     QRTMathVector operator*(const QRTMathVector& vector) const { return _matrix * vector; }
     QRTMathDirection operator*(const QRTMathDirection& direction) const;
     QRTMathLine operator*(const QRTMathLine& line) const;
-    /// The images of the two directions, made perpendicular again. Throws QRTMathInputError when they are parallel.
+    /// Moves a plane. Throws a QRTMathInputError where its directions become parallel.
     QRTMathPlane operator*(const QRTMathPlane& plane) const;
     /// Throws QRTMathInputError when the image is flat or not finite.
     QRTMathAxis operator*(const QRTMathAxis& axis) const;
@@ -41,7 +41,7 @@ private:
     QRTMathVector _translation;
 };
 
-/// The same in the plane. A null matrix is legal: a rubber band starts with it.
+/// Turns, scales and moves points of a plane in doubles. `A * B` applies B first.
 class QRTMathTransformation2D
 {
 public:
@@ -55,7 +55,7 @@ public:
 
     const QRTMath2x2Matrix& GetMatrix() const { return _matrix; }
     const QRTMathVector2D& GetTranslation() const { return _translation; }
-    void GetCoef(double coef[6]) const; ///< images of x and y, then the translation
+    void GetCoef(double coef[6]) const; ///< what becomes of x and y, then the translation
     QRTMathTransformation2D GetInverse() const;
 
     QRTMathTransformation2D operator*(const QRTMathTransformation2D& first) const;

@@ -4,7 +4,7 @@
 
 #include <limits>
 
-/// The squared lengths from which a root can be taken without losing digits on the way.
+/// The range of squared lengths whose root is exact. Squares of very short and very long vectors lie outside.
 template <class T>
 constexpr bool QRTIsOrdinarySquare(T squared)
 {
@@ -13,7 +13,7 @@ constexpr bool QRTIsOrdinarySquare(T squared)
 }
 
 /// A vector in space. `a * b` is the dot product, `a ^ b` the cross product; `^` binds more loosely than `+` and
-/// `==`, so write the brackets. A factor given to a float vector is rounded to float first.
+/// `==`, so write the brackets. A factor of another type is rounded to float before it multiplies a float vector.
 template <class T>
 class QRTVector3
 {
@@ -26,7 +26,7 @@ public:
     template <class U>
     constexpr explicit QRTVector3(const QRTVector3<U>& twin) : x(T(twin.x)), y(T(twin.y)), z(T(twin.z))
     {}
-    /// From the origin to the point.
+    /// The vector that leads from the origin to the point.
     template <class U>
     constexpr explicit QRTVector3(const QRTPoint3<U>& point) : x(T(point.x)), y(T(point.y)), z(T(point.z))
     {}
@@ -43,7 +43,7 @@ public:
         return QRTIsOrdinarySquare(squared) ? std::sqrt(squared) : ExtremeLength();
     }
 
-    /// A vector of squared length 1 stays as it is, a null or infinite one too.
+    /// Makes the length 1. Null and infinite vectors stay as they are.
     void Normalize()
     {
         const T squared = SquaredLength();
@@ -55,12 +55,14 @@ public:
             NormalizeExtreme();
     }
 
-    /// 1: same or opposite way within the tolerance `angle`, or one of them is null or not finite.
+    /// 1 where both vectors point the same or the opposite way, within the tolerance `angle`, or where one of them is null or not
+    /// finite.
     int IsParallel(const QRTVector3& other) const;
 
-    /// 0 … π; 0 when one of them is null.
+    /// The angle between both, from 0 to π. It is 0 where one of them is null.
     double AngleTo(const QRTVector3& other) const;
-    /// (-π, π]: negative when `axis * (this ^ other)` is below 0.
+    /// The angle that turns this vector into the other one about the axis, above -π and up to π. It is negative where
+    /// `axis * (this ^ other)` is below 0.
     double AngleTo(const QRTVector3& other, const QRTVector3& axis) const;
 
     constexpr bool operator==(const QRTVector3&) const = default;
@@ -99,7 +101,7 @@ private:
     void NormalizeExtreme();
 };
 
-/// A vector in a plane. `a ^ b` is a number: positive when b lies counter-clockwise of a.
+/// A vector in a plane. `a ^ b` is a number, positive where one turns counter-clockwise from a to b.
 template <class T>
 class QRTVector2
 {
@@ -140,7 +142,8 @@ public:
 
     int IsParallel(const QRTVector2& other) const;
 
-    /// (-π, π]: positive when the other one lies counter-clockwise; 0 when one of them is null.
+    /// The angle from this vector to the other one, above -π and up to π. It is positive where one turns counter-clockwise, and 0
+    /// where one of them is null.
     double AngleTo(const QRTVector2& other) const;
 
     constexpr bool operator==(const QRTVector2&) const = default;

@@ -1,11 +1,11 @@
 #pragma once
 
-/// While it lives, this thread reads and writes numbers with a point, whatever the locale. Guards nest.
+/// As long as such an object lives, its thread reads and writes numbers with a point, whatever the language of the system is.
 class QRTCNumbers
 {
 public:
     QRTCNumbers();
-    ~QRTCNumbers(); ///< the former locale is back
+    ~QRTCNumbers(); ///< the thread has its former locale again
     QRTCNumbers(const QRTCNumbers&) = delete;
     QRTCNumbers& operator=(const QRTCNumbers&) = delete;
 

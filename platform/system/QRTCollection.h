@@ -7,12 +7,12 @@
 #include <cassert>
 #include <vector>
 
-/// Thin list of public signatures, whose positions run from 1; inside, use the standard library.
+/// A list of values, whose positions count from 1.
 template <class T>
 class QRTCollection
 {
 public:
-    void Append(const T& value) { _values.push_back(value); } ///< null pointers are values like others
+    void Append(const T& value) { _values.push_back(value); } ///< also takes null pointers
     void Append(const QRTCollection& other)
     {
         const std::size_t count = other._values.size(); // it may be this collection itself
@@ -22,27 +22,27 @@ public:
     }
     int Size() const { return static_cast<int>(_values.size()); }
 
-    T& operator[](int position) ///< positions run from 1; outside: a caller's fault
+    T& operator[](int position) ///< the position must be from 1 to the size
     {
         assert(position >= 1 && position <= Size());
         return _values[position - 1];
     }
     const T& operator[](int position) const { return const_cast<QRTCollection&>(*this)[position]; }
 
-    int Locate(const T& value, int from = 1) const ///< 0: absent
+    int Locate(const T& value, int from = 1) const ///< the position; 0: the value isn't there
     {
         for (int position = std::max(from, 1); position <= Size(); ++position)
             if (_values[position - 1] == value)
                 return position;
         return 0;
     }
-    void RemovePosition(int position) ///< later ones move up
+    void RemovePosition(int position) ///< the ones behind it move up
     {
         assert(position >= 1 && position <= Size());
         _values.erase(_values.begin() + (position - 1));
     }
     void RemoveAll() { _values.clear(); }
-    void RemoveDuplicates() ///< the first of each stays, in order
+    void RemoveDuplicates() ///< of equal values the first one stays
     {
         std::vector<T> kept;
         for (const T& value : _values)

@@ -2,22 +2,23 @@
 
 #include "system/QRTBaseUnknown.h"
 
-// An interface is an abstract class that derives from QRTBaseUnknown alone, with its own identifier.
-// The dictionary knows which class offers which interface.
+// An interface is an abstract class that derives from QRTBaseUnknown alone, and has an identifier. The dictionary knows which class
+// offers which interface.
 
 inline constexpr QRTGUID IID_IUnknown = {0, 0, 0, {0xC0, 0, 0, 0, 0, 0, 0, 0x46}};
 
-/// Makes the implementing object, with one reference; `object` is null when the question came by class name.
+/// Makes the object that offers an interface, with one reference. `object` is null where somebody has asked by the name of the
+/// class.
 using QRTTieCreator = QRTBaseUnknown* (*)(QRTBaseUnknown* object);
 
-void QRTFillDictionary(const QRTGUID& id, QRTMetaClass* interfaceClass); ///< an interface
+void QRTFillDictionary(const QRTGUID& id, QRTMetaClass* interfaceClass); ///< enters an interface
 void QRTFillDictionary(QRTMetaClass* implementer, QRTMetaClass* interfaceClass,
-                       QRTTieCreator create); ///< last one wins
+                       QRTTieCreator create); ///< replaces a former entry
 
-/// Makes the component of that name and asks it for the interface: a registered one, else what the class `name` or a
-/// code extension of it creates. A missing component is a normal case: E_NOINTERFACE, out null, no message.
+/// Makes the component with this name, and asks it for an interface. E_NOINTERFACE: there is no such component, as is often the
+/// case, and `out` becomes null.
 HRESULT QRTInstantiateComponent(const char* name, const QRTGUID& id, void** out);
-void QRTRegisterComponent(const char* name, QRTBaseUnknown* (*create)()); ///< for programs and tests; null takes out
+void QRTRegisterComponent(const char* name, QRTBaseUnknown* (*create)()); ///< enters a component; null removes it
 
 class QRTICreateInstance : public QRTBaseUnknown
 {

@@ -1,7 +1,10 @@
 #pragma once
 
-// The process's variables, read the same way everywhere. A variable that is set but empty is defined.
+// These functions read environment variables. A variable that is empty is defined all the same.
 
-const char* QRTGetEnv(const char* name);                      ///< null: not defined; the text stays valid for ever
-int QRTGetEnvValue(const char* name, char** value = nullptr); ///< 0: defined; *value gets a copy for free, or null
-int QRTGetEnvNumber(const char* name, int absent = 0);        ///< as atoi reads it
+/// Null: it isn't defined. The text is valid as long as the process lives.
+const char* QRTGetEnv(const char* name);
+/// 0: it is defined, and `value` gets a copy, which the caller ends by free.
+int QRTGetEnvValue(const char* name, char** value = nullptr);
+/// Reads the variable as atoi does; `absent` is the answer where it isn't defined.
+int QRTGetEnvNumber(const char* name, int absent = 0);

@@ -7,17 +7,17 @@
 #include <type_traits>
 #include <vector>
 
-/// One row of an error class's table.
+/// The texts for one error in the table of its class.
 struct QRTErrDsc
 {
     std::uint32_t code;
     const char* key;
-    const char* request;    ///< short text; {s1} {s2} … and {i1} {i2} … mark the parameters
-    const char* diagnostic; ///< long text
+    const char* request;    ///< a short text, where {s1} {s2} … and {i1} {i2} … stand for the parameters
+    const char* diagnostic; ///< a longer text
 };
 
-/// Thrown by value and caught by reference. Texts come from the constructor, else from the class's table, else they
-/// are "Error 0x…".
+/// Base of the exceptions. Its texts are those of the constructor, or those of the table of its class, or "Error 0x…" where there
+/// are none.
 class QRTError : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTError, QRTBaseUnknown)
@@ -26,8 +26,8 @@ public:
 
     std::uint32_t GetCode() const { return _code; }
 
-    /// Texts and integers, each kind numbered in order; a call leaves alone the kind that it has none of. A null text
-    /// inserts nothing, nor does a missing parameter.
+    /// Sets the parameters of the texts. Texts and integers are numbered separately, in their order. A call without texts keeps the
+    /// former texts, and one without integers the former integers.
     template <class... Values>
     QRTError& SetParameters(int /*count*/, const Values&... values)
     {
@@ -38,12 +38,13 @@ public:
         (AddParameter(values), ...);
         return *this;
     }
-    const char* GetMessageText(int which) const;   ///< 0 request, 1 diagnostic; valid as long as the error
-    QRTError& Setup(const char* source, int line); ///< notes where it was raised
+    /// 0: the short text, 1: the longer one. It is valid as long as the error.
+    const char* GetMessageText(int which) const;
+    QRTError& Setup(const char* source, int line); ///< notes the place where it was thrown
     const char* GetSource() const { return _source.c_str(); }
     int GetLine() const { return _line; }
 
-    virtual QRTError* CloneSelf() const; ///< a counted copy, to keep one beyond its handler
+    virtual QRTError* CloneSelf() const; ///< a copy with one reference, to keep it after it was caught
     virtual void GetErrorTable(unsigned* count, const QRTErrDsc** table) const;
 
 private:
@@ -72,7 +73,7 @@ private:
     mutable std::string _messages[2];
 };
 
-/// An error class: type queries, constructors, a copy of its own kind.
+/// Declares what each class of errors needs.
 #define QRTDeclareError(Class, Base)                                                                                   \
     QRTDeclareClass(Class, Base)                                                                                       \
 public:                                                                                                                \
@@ -90,9 +91,9 @@ class QRTResourceError : public QRTError
 {
     QRTDeclareError(QRTResourceError, QRTError)
 };
-inline constexpr std::uint32_t QRTOutOfMemory = 0x20001; ///< code of a QRTResourceError when memory runs out
+inline constexpr std::uint32_t QRTOutOfMemory = 0x20001; ///< the code of a QRTResourceError where memory has ended
 
-/// Sets the parameters and throws.
+/// Sets the parameters of an error, and throws it.
 template <class Error, class... Values>
 [[noreturn]] void QRTThrow(Error error, const Values&... parameters)
 {

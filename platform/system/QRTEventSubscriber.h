@@ -13,9 +13,8 @@ struct Subscription;
 class Subscriptions;
 } // namespace QRTInternal
 
-/// Listens to publishers and is one itself: subscribers name a publisher and an event, and the publisher's callback
-/// manager calls them when it dispatches that event. The death of either side drops the subscription, on any thread; an
-/// object whose last reference has gone hears nothing more.
+/// Listens to events of other objects, and may send events itself. Derive from it, and call AddCallback with the object, the name
+/// of the event and the function to be called. When either object ends, the function isn't called any more.
 class QRTEventSubscriber : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTEventSubscriber, QRTBaseUnknown)
@@ -24,25 +23,28 @@ public:
                                                   void* clientData, int identifier);
 
     QRTEventSubscriber() = default;
-    QRTEventSubscriber(const QRTEventSubscriber& other) : QRTBaseUnknown(other) {} ///< without any subscription
-    QRTEventSubscriber& operator=(const QRTEventSubscriber&) { return *this; }     ///< subscriptions stay as they are
+    QRTEventSubscriber(const QRTEventSubscriber& other) : QRTBaseUnknown(other) {} ///< the copy listens to nothing
+    /// Both keep their own subscriptions.
+    QRTEventSubscriber& operator=(const QRTEventSubscriber&) { return *this; }
     ~QRTEventSubscriber() override;
 
-    virtual QRTCallbackManager* GetCallbackManager(); ///< where subscriptions to this object land; made on first use
-    virtual bool HasCallbackManager() const;          ///< made already; before that nobody can listen
-    std::weak_ptr<const void> GetLife();              ///< expires when the object ends: for who keeps a bare pointer
+    virtual QRTCallbackManager* GetCallbackManager(); ///< knows who listens to this object, and sends its events
+    virtual bool HasCallbackManager() const;          ///< false: nobody has ever listened to this object
+    /// Expires when the object ends. Keep it beside a plain pointer to the object.
+    std::weak_ptr<const void> GetLife();
 
-    /// An identifier that is never 0 and never used twice; 0 only for a null publisher. The event name may be a
-    /// temporary. In the callback `from` is the dispatch's data, or the publisher named here when there is none.
+    /// Lets a function of this object hear an event of the publisher. It answers a number for RemoveCallback, or 0 where the
+    /// publisher is null. The function gets as `from` the data that come with the event, or the publisher where there are none.
     template <class T>
     int AddCallback(QRTEventSubscriber* publisher, const char* event,
                     void (T::*method)(const char*, void*, QRTNotification*, void*, int), void* clientData = nullptr)
     {
         return Subscribe(publisher, event, static_cast<Callback>(method), clientData);
     }
-    void RemoveCallback(int identifier); ///< looks into this subscriber's own list: the publisher may be gone
+    void RemoveCallback(int identifier); ///< the publisher may have ended already
     void RemoveCallback(QRTEventSubscriber*, int identifier) { RemoveCallback(identifier); }
-    void RemoveCallbacks(QRTEventSubscriber* publisher, const char* event = nullptr); ///< null event: all of them
+    /// A null event stands for all events of the publisher.
+    void RemoveCallbacks(QRTEventSubscriber* publisher, const char* event = nullptr);
 
 private:
     friend class QRTInternal::Dispatch;

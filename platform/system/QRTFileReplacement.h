@@ -5,19 +5,18 @@
 
 #include <string>
 
-/// A file in the making. It is written beside the one that it shall replace and takes its place whole or not at all: a
-/// full disk, an error or the end of the process leaves the old file. What a killed process left is used up by the next
-/// one that writes there.
+/// A new file that replaces an old one only when it is complete. Where the disk is full, writing fails or the process ends before,
+/// the old file stays.
 class QRTFileReplacement
 {
 public:
-    explicit QRTFileReplacement(const char* path); ///< with either separator
+    explicit QRTFileReplacement(const char* path); ///< takes paths with "/" and with "\"
     QRTFileReplacement(const QRTFileReplacement&) = delete;
     QRTFileReplacement& operator=(const QRTFileReplacement&) = delete;
-    ~QRTFileReplacement(); ///< gives up what Finish didn't put in its place
+    ~QRTFileReplacement(); ///< removes the new file, unless Finish was called
 
-    std::FILE* GetFile() const { return _file.get(); } ///< to write and to read; null: there can be no such file
-    HRESULT Finish();                                  ///< closes the file; from now on it stands at its path
+    std::FILE* GetFile() const { return _file.get(); } ///< the new file, to be written and read; null: it can't be made
+    HRESULT Finish();                                  ///< closes the new file, and puts it in the place of the old one
 
 private:
     void OpenBeside();

@@ -7,32 +7,36 @@
 #include <string>
 #include <vector>
 
-// Paths as they come from scenes, settings and variables: every function takes "/" and "\". Names are compared exactly.
+// Functions for files. All take paths with "/" and with "\", as scenes and settings may have them. Capitals in names count.
 
-std::string QRTMakePath(const char* folder, const char* name); ///< one "/" between them; "\" turned into "/"
-std::FILE* QRTOpenFile(const char* path, const char* mode);    ///< fopen for such paths
-bool QRTReadLine(std::istream& stream, std::string& line);     ///< any length; LF or CR LF taken off
+std::string QRTMakePath(const char* folder, const char* name); ///< joins both by a "/", and replaces each "\" by "/"
+std::FILE* QRTOpenFile(const char* path, const char* mode);    ///< does what fopen does
+/// Reads a line of any length, without its end (LF or CR LF).
+bool QRTReadLine(std::istream& stream, std::string& line);
 
 struct QRTFileInfo
 {
     std::uint64_t size;
     bool isFolder;
 };
-int QRTFileAccess(const char* path, int mode);                     ///< 0: possible; mode 0 exists, 2 write, 4 read
+/// 0: yes. Mode 0 asks whether the file exists, 2 whether it can be written, 4 whether it can be read.
+int QRTFileAccess(const char* path, int mode);
 int QRTGetFileInfo(const char* path, QRTFileInfo* info = nullptr); ///< 0: the file or folder exists
-int QRTReadDirectory(const char* folder, std::vector<std::string>& names); ///< 0 on success; names alone, sorted
-HRESULT QRTRenameFile(const char* from, const char* to);                   ///< fails when `to` exists
+/// 0: it went well. The names are sorted, and without the folder.
+int QRTReadDirectory(const char* folder, std::vector<std::string>& names);
+HRESULT QRTRenameFile(const char* from, const char* to); ///< fails where `to` exists already
 HRESULT QRTDeleteFile(const char* path);
-HRESULT QRTFCopy(const char* from, const char* to, int = 0); ///< replaces `to`, whole or not at all
+HRESULT QRTFCopy(const char* from, const char* to, int = 0); ///< replaces `to` once all is copied
 
-const char* QRTGetTempDirectory();    ///< made when missing, for this user only; contains "QRTTemp"
-const char* QRTGetDataFolder();       ///< effects, fonts, catalogues of the installation
-const char* QRTGetUserConfigFolder(); ///< made when missing
+/// A folder for files of this user alone, which is made when it is missing. Its path contains "QRTTemp".
+const char* QRTGetTempDirectory();
+const char* QRTGetDataFolder();       ///< the folder with the effects, fonts and texts that come with the library
+const char* QRTGetUserConfigFolder(); ///< the folder for settings, which is made when it is missing
 const char* QRTGetUserDataFolder();
 
-/// The existing folders of a path variable, in order; pieces stand between ";" or ":".
+/// The folders that an environment variable lists between ";" or ":", without those that don't exist.
 std::vector<std::string> QRTGetFolderList(const char* variable);
 
-/// Looks through the variable's folders, then the data folder, so a program without any variable finds its effects.
-/// 0: found. A path that does not fit, an absolute one and one with ".." are not.
+/// Looks for a file in the folders of an environment variable, then in the data folder. 0: `out` has its path. Paths that are
+/// absolute or contain ".." aren't found, nor those that are too long for `out`.
 int QRTGetFilePathFromOfficialVariable(const char* variable, const char* relative, char* out, std::size_t size);

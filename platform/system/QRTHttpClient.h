@@ -4,15 +4,16 @@
 
 #include <string>
 
-/// Fetches what an address names. The library speaks no network protocol: the program brings one, or nothing is fetched.
+/// Reads what stands at an address. The library itself has no access to a network: the program sets a function for that.
 class QRTHttpClient
 {
 public:
     explicit QRTHttpClient(const char* = nullptr, int = 1, int = 1) {}
 
-    HRESULT Get(const char* url, char*& buffer, int& size); ///< the client's, until its next Get or its end
+    /// The buffer belongs to the client, and is valid until the next Get.
+    HRESULT Get(const char* url, char*& buffer, int& size);
 
-    static void SetTransport(bool (*get)(const char* url, std::string& content)); ///< null: none
+    static void SetTransport(bool (*get)(const char* url, std::string& content)); ///< null removes the function
 
 private:
     std::string _content;

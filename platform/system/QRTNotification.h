@@ -2,7 +2,8 @@
 
 #include "system/QRTBaseUnknown.h"
 
-/// Base of every event object; plain ones are used too. Whoever made it frees it, nobody else keeps it.
+/// Base of all that events bring to their listeners. Whoever made a notification ends it after the event, so listeners don't keep
+/// it.
 class QRTNotification : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTNotification, QRTBaseUnknown)

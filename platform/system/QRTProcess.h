@@ -4,25 +4,28 @@
 
 #include <cstdio>
 
-extern const char* QRTVisLogFile; ///< file for leak reports; null: standard output
+extern const char* QRTVisLogFile; ///< path of the file for reports of leaks; null: standard output
 
-void QRTSysLogAbend(const char* text);                                ///< one line, then returns
-void QRTSysCheckFailure(const char* expression, const char* source);  ///< reports a failed check, then returns
-void QRTSetLogHook(void (*hook)(const char* kind, const char* text)); ///< gets every line instead; null: standard error
-void QRTBasicStackTrace(std::FILE* to = stderr, int frames = 20);     ///< the calling thread's
+void QRTSysLogAbend(const char* text);                               ///< writes the text as one line, and returns
+void QRTSysCheckFailure(const char* expression, const char* source); ///< reports a check that failed, and returns
+/// The hook gets all lines that would go to standard error; null: they go there again.
+void QRTSetLogHook(void (*hook)(const char* kind, const char* text));
+void QRTBasicStackTrace(std::FILE* to = stderr, int frames = 20); ///< writes which functions the calling thread is in
 
-int QRTSysGetBatchMode(); ///< 0 interactive, 1 batch, 2 batch without graphics; preset by QRTBatchMode
+/// 0: interactive, 1: batch, 2: batch without graphics. The variable QRTBatchMode sets it at the start.
+int QRTSysGetBatchMode();
 void QRTSysSetBatchMode(int mode);
 
-/// Calls a function at the end of the process, lower levels first, before the globals of program and libraries end.
+/// The function is called when the process ends, before the global objects of program and libraries end. Functions with a lower
+/// level come first.
 void QRTCallOnExit(void (*function)(), int level);
-int QRTGetExitCode(int& code);       ///< 0 while the process ends, with the code it ends with
-[[noreturn]] void QRTExit(int code); ///< flushes the output and ends at once, also inside exit handlers
+int QRTGetExitCode(int& code); ///< answers 0 while the process ends, and then tells the code with which it does
+/// Writes what standard output still holds, and ends the process at once, also from functions that run at its end.
+[[noreturn]] void QRTExit(int code);
 
-int KORVADR6(); ///< 0: the lost-in-space display is not allowed
+int KORVADR6(); ///< 0: a view that has lost its scene doesn't show the way back
 const char* QRTGetLoginName();
 
-/// The machine's memory and the process's, in bytes; `allocated - unused` is the memory in use, of which the kernel keeps
-/// no part unused. 0 on success.
+/// Tells the memory of the machine and of the process, in bytes. The process uses `allocated - unused`. 0: it went well.
 int QRTGetMemoryInfo(std::uint64_t& physical, std::uint64_t& allocated, std::uint64_t& peak, std::uint64_t& available,
                      std::uint64_t& unused, std::uint64_t& swap, std::uint64_t& swapFree);

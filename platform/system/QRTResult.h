@@ -3,7 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 
-using HRESULT = std::int32_t; ///< negative = failure; callers test the sign
+using HRESULT = std::int32_t; ///< a value below 0 is a failure
 
 constexpr HRESULT QRTResult(std::uint32_t bits)
 {
@@ -11,7 +11,7 @@ constexpr HRESULT QRTResult(std::uint32_t bits)
 }
 
 inline constexpr HRESULT S_OK = 0;
-inline constexpr HRESULT S_FALSE = 1; ///< nothing was done
+inline constexpr HRESULT S_FALSE = 1; ///< no failure, but nothing was done either
 inline constexpr HRESULT E_NOTIMPL = QRTResult(0x80004001);
 inline constexpr HRESULT E_NOINTERFACE = QRTResult(0x80004002);
 inline constexpr HRESULT E_FAIL = QRTResult(0x80004005);
@@ -29,7 +29,7 @@ constexpr bool FAILED(HRESULT result)
     return result < 0;
 }
 
-/// Identifies classes and interfaces.
+/// The identifier of a class or an interface.
 struct QRTGUID
 {
     std::uint32_t Data1;

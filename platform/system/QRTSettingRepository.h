@@ -10,44 +10,47 @@ namespace QRTInternal {
 class SettingStore;
 }
 
-/// A named store of typed values, shared by the process and kept in a file of the user's configuration folder. The
-/// administrator's file of the same name gives values and locks that the user's cannot undo.
+/// A named store of settings. The whole process shares it, and it is kept in a file of the user's configuration folder. The
+/// administrator may have a file with the same name, whose locked values users can't change.
 class QRTSettingRepository
 {
 public:
-    /// One object for each name, for the life of the process. Null only for a name that is no plain file name (letters,
-    /// digits, "_", "-", "."). A missing or unreadable file is an empty repository.
+    /// Finds the repository with this name, which lives as long as the process. Where its file is missing or can't be read, it is
+    /// empty. Null: the name has other characters than letters, digits, "_", "-" and ".".
     static QRTSettingRepository* GetRepository(const char* name, int = 0, int = 1, QRTSysSettingController* = nullptr);
     ~QRTSettingRepository();
 
-    /// How many values; 0: absent or another type. Types are "int" (signed and unsigned alike), "float", "double" and
-    /// "string".
+    /// How many values the key has. 0: there is no such key, or its values have another type. Types are "int", also for unsigned
+    /// numbers, "float", "double" and "string".
     int IsPresent(const char* key, const char* type) const;
 
-    /// How many values it wrote, the lesser of `count` and the stored number; -1 and an untouched buffer when the key is
-    /// absent or of another type. T: unsigned, int, float, double, QRTString.
+    /// Reads up to `count` values of a key, and answers how many it wrote. -1: there is no such key, or its values have another
+    /// type, and the buffer stays as it is. T is unsigned, int, float, double or QRTString.
     template <class T>
     int ReadSetting(const char* key, T* values, int count) const;
 
-    /// Replaces value, count and type; everybody sees it at once. `count`, or -1 when the key is locked.
+    /// Replaces the values of a key, whatever type they had. All of the process see the new ones at once. The answer is `count`, or
+    /// -1 where the key is locked.
     template <class T>
     int WriteSetting(const char* key, const T* values, int count, int = 0);
 
-    void GetLock(const char* key, char& lock) const; ///< 'L' locked, 'V' free
-    HRESULT Lock(const char* key);                   ///< takes effect at once; Rollback leaves it
-    HRESULT Unlock(const char* key);                 ///< E_ACCESSDENIED: the administrator locked it
+    void GetLock(const char* key, char& lock) const; ///< 'L': the key is locked, 'V': it is free
+    HRESULT Lock(const char* key);                   ///< Rollback doesn't undo it
+    HRESULT Unlock(const char* key);                 ///< E_ACCESSDENIED: the administrator has locked the key
 
-    HRESULT Commit(int = 0); ///< makes the present values those that Rollback returns to
+    HRESULT Commit(int = 0); ///< from now on Rollback returns to the present values
     HRESULT Rollback();
-    /// Commits and writes the file; null: its own place, where what other processes saved meanwhile stays unless it was
-    /// changed here too. A file there that can't be read stays as it is, which is a failure.
+    /// Commits the values, and writes them into a file. Null stands for the repository's own file. There, values that other
+    /// processes saved meanwhile stay, unless they were changed here too. Saving fails where that file exists and can't be read,
+    /// and leaves it as it is.
     HRESULT SaveRepository(const char* file = nullptr);
 
-    /// Gives keys the administrator's values, locked or not; keys without one are then absent.
+    /// Gives all keys the values of the administrator's file. Keys that this file doesn't have are removed.
     HRESULT ResetToAdminValues();
     HRESULT ResetToAdminValues(const char* const* keys, int count);
 
-    QRTString Describe(const char* key) const; ///< the key's line in the file: key, type, lock and values
+    /// The line that the key has in the file: its name, type, lock and values.
+    QRTString Describe(const char* key) const;
 
 private:
     explicit QRTSettingRepository(const char* name);

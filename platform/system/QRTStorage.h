@@ -20,32 +20,31 @@ class CompoundFile;
 class StorageStream;
 } // namespace QRTInternal
 
-/// A file of named streams, and of storages that hold more of them, like a small file system; common tools open it. A file
-/// is written beside its place, which it takes whole when the root is committed: a write that fails, or ends without
-/// Commit, leaves what was there before.
+/// A file that holds named streams, and storages with further streams, as a small file system does. Common tools can open it. The
+/// file appears when its root is committed. If that fails, or nobody calls Commit, the former file stays.
 ///
-/// Names have up to 31 units without / \ : !, and differ by more than case. A storage belongs to one thread at a time, and
-/// so does each stream; streams of one file may be written at once.
+/// Names have up to 31 characters without / \ : !, and don't differ by capitals alone. Use a storage or a stream on one thread at a
+/// time. Several streams of a file may be written at once.
 class QRTStorage
 {
 public:
-    /// `mode` 0 reads, anything else creates. A failure leaves `storage` null.
+    /// Opens a file to read it, with mode 0, or makes a new one. After a failure `storage` is null.
     static HRESULT OpenRootStg(const QRTUnicodeString& path, std::uint32_t mode, QRTStorage*& storage,
                                std::uint32_t = 3);
     static HRESULT OpenRootStg(QRTILockBytes2* bytes, std::uint32_t mode, QRTStorage*& storage, std::uint32_t = 3);
 
-    // Null on failure. What was created and closed can be opened, to be read
+    // Null: it failed. A stream that was made and closed can be opened again to read it
     QRTStorage* CreateStorage(const QRTUnicodeString& name);
     QRTStorage* OpenStorage(const QRTUnicodeString& name);
     QRTStream* CreateStream(const QRTUnicodeString& name);
     QRTStream* OpenStream(const QRTUnicodeString& name);
-    std::vector<QRTStgElement> GetElements() const; ///< short names first, then by letter
+    std::vector<QRTStgElement> GetElements() const; ///< short names come first, then they are sorted by their letters
     QRTUnicodeString GetName() const { return _name; }
 
-    /// Of a storage: keeps its streams, and the storages in it as they were when they were committed. One that never was
-    /// is gone when it closes.
+    /// Keeps the streams of this storage, and the storages in it as they were at their own Commit. A storage without a Commit is
+    /// lost when it is closed.
     HRESULT Commit();
-    HRESULT Close(); ///< ends the object, and first what is still open in it
+    HRESULT Close(); ///< ends this object, and all that is still open in it
 
 private:
     friend class QRTInternal::StorageStream;

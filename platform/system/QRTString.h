@@ -4,24 +4,26 @@
 #include <string>
 #include <string_view>
 
-/// 8-bit text (UTF-8), a plain value. Where a `const char*` comes in, null counts as the empty text.
+/// A text in UTF-8. Functions that take a `const char*` read null as an empty text.
 class QRTString
 {
 public:
     QRTString(const char* text = nullptr) : _text(text ? text : "") {}
     explicit QRTString(std::string_view text) : _text(text) {}
 
-    const char* ConvertToChar() const { return _text.c_str(); } ///< never null; valid until the string changes
+    const char* ConvertToChar() const { return _text.c_str(); } ///< never null. It is valid until the text changes
     operator const char*() const { return _text.c_str(); }
-    int GetLengthInChar() const { return static_cast<int>(_text.size()); } ///< bytes
+    int GetLengthInChar() const { return static_cast<int>(_text.size()); } ///< in bytes
     bool IsEmpty() const { return _text.empty(); }
-    int Compare(const QRTString& other) const;                 ///< 0 = EQUAL, else the order by bytes
-    int CompareByCase(const QRTString& other) const;           ///< not 0 = EQUAL, capitals count
-    int SearchSubString(const char* text, int from = 0) const; ///< position from 0, or -1
-    QRTString SubString(int from, int count = -1) const;       ///< -1: to the end
+    /// 0: the texts are equal; below 0: this one comes first.
+    int Compare(const QRTString& other) const;
+    int CompareByCase(const QRTString& other) const;           ///< not 0: the texts are equal, also in capitals
+    int SearchSubString(const char* text, int from = 0) const; ///< the position, from 0 on; -1: it isn't there
+    QRTString SubString(int from, int count = -1) const;       ///< a count of -1 goes to the end
     QRTString& Append(const QRTString& text);
     QRTString& AppendNumber(int number);
-    int ReplaceAll(const char* what, const char* with); ///< one pass; how many
+    /// Answers how many there were; what the new text brings isn't replaced again.
+    int ReplaceAll(const char* what, const char* with);
 
     friend bool operator==(const QRTString& a, const QRTString& b) { return a._text == b._text; }
     friend bool operator==(const QRTString& a, const char* b) { return a._text == (b ? b : ""); }

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-/// A bare pointer to an event subscriber that others may end: from then on it is null.
+/// A pointer to an object that others may end. It becomes null when they do.
 template <class T>
 class QRTWatched
 {

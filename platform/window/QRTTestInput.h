@@ -2,30 +2,30 @@
 
 #include "window/CWnd.h"
 
-/// Plays the user of one window, such as a viewer's GetDrawingArea(): each call makes one gesture and turns the loop until it
-/// is handled, so a test reads as a list of gestures. Positions are pixels of the window's client area. While a player exists,
-/// the clock stands still but for Wait, and real input is ignored.
+/// Plays the user of a window, such as the GetDrawingArea() of a viewer's window. Each call makes one gesture, and returns when the
+/// program has handled it, so that a test reads as a list of gestures. Positions are pixels from the upper left corner of the
+/// window. While a player exists, real mouse and keys are ignored, and the clock of the library stands still except in Wait.
 class QRTTestInput
 {
 public:
     explicit QRTTestInput(CWnd& window);
     QRTTestInput(const QRTTestInput&) = delete;
     QRTTestInput& operator=(const QRTTestInput&) = delete;
-    ~QRTTestInput(); ///< gives the real clock back
+    ~QRTTestInput(); ///< the clock goes on as ever
 
-    void Move(int x, int y); ///< with the buttons that are down
-    void Leave();            ///< goes over another window
+    void Move(int x, int y); ///< the buttons that are pressed stay so
+    void Leave();            ///< moves the mouse out of the window
     void Press(int button);  ///< 1 left, 2 middle, 3 right; two quick presses make a double click, as by hand
     void Release(int button);
     void Click(int button = 1);
-    void Wheel(int notches); ///< away from the user positive
+    void Wheel(int notches); ///< positive: turned away from the user
 
-    void KeyDown(int virtualKey); ///< also what GetKeyState answers; Shift and Control show in mouse messages
+    void KeyDown(int virtualKey); ///< GetKeyState tells it too, and mouse messages tell Shift and Control
     void KeyUp(int virtualKey);
     void Type(const char16_t* text);
 
-    /// Sets the clock on, and runs what falls due. A view that moves by itself draws a frame in 30 milliseconds, but at
-    /// least ten.
+    /// Lets so much time pass, and runs the timers that are due. A view that moves by itself draws a frame for every 30
+    /// milliseconds, and ten at least.
     void Wait(unsigned ms);
 
 private:

@@ -2,14 +2,13 @@
 
 #include "basics/QRTPointerList.h"
 
-/// The library's list of pointers, which it never owns: children and parents of reps, viewpoints, passes, windows. It is
-/// one pointer wide. Additions at either end are cheap; elements are found and removed without a walk, however long the list
-/// is, and the others keep their order. Searches run from the last element to the first.
+/// A list of pointers, such as the children of a rep. It doesn't own what they point to. Positions count from 0. To add, find and
+/// remove elements is fast, however long the list is. Where a pointer stands in the list several times, the last one is found.
 ///
-/// The elements stand side by side, so `for (QRTRep* child : children)` is as fast as an array. Every change ends such a
-/// walk. The cursor is for walks that change the list: it stays on its next element when one below it is removed.
+/// `for (QRTRep* child : children)` is as fast as for an array. Don't change the list in such a loop: use the cursor, Start and
+/// Next, for that.
 ///
-/// Several threads may read one list at a time, with everything that is const. Who changes it must be alone.
+/// Several threads may read a list at the same time, but only while nobody changes it.
 template <class T>
 class QRTList : private QRTPointerList
 {
@@ -20,14 +19,14 @@ public:
     int Size() const { return Count(); }
     int IsEmpty() const { return Count() == 0; }
 
-    /// From 0 to Size() - 1.
+    /// The element at a position from 0 to Size() - 1.
     T* operator[](int i) const { return static_cast<T*>(Element(i)); }
     void Replace(int i, T* element) { QRTPointerList::Replace(i, element); }
 
     const_iterator begin() const { return reinterpret_cast<const_iterator>(Elements()); }
     const_iterator end() const { return begin() + Count(); }
 
-    /// The last position of the pointer; -1: absent.
+    /// The last position of the pointer; -1: it isn't in the list.
     int Locate(const T* element) const { return QRTPointerList::Locate(element); }
     int Contains(const T* element) const { return Locate(element) >= 0; }
 
@@ -44,13 +43,14 @@ public:
             InsertFirst(element);
     }
 
-    /// Takes out the last occurrence and answers its position; absent: the size, and nothing changes.
+    /// Takes out the pointer, and answers its position. Where it stands in the list several times, the last one goes. Where it
+    /// isn't there, the answer is the size of the list.
     int RemoveItem(const T* element) { return QRTPointerList::RemoveItem(element); }
     void RemovePosition(int position) { QRTPointerList::RemovePosition(position); }
-    void RemoveAll() { Free(); } ///< frees the memory too
+    void RemoveAll() { Free(); } ///< also frees the memory of the list
 
     template <class Test>
-    void RemoveIf(Test isOut) ///< in one walk, which takes no memory
+    void RemoveIf(Test isOut) ///< takes out all elements for which the test answers true
     {
         void** const elements = Compact();
         int kept = 0;
@@ -64,7 +64,7 @@ public:
 
     // The cursor: for (set.Start(); T* element = set.Next();)
     void Start() { SetCursor(0); }
-    T* Next() ///< null at the end
+    T* Next() ///< null: there are no more elements
     {
         const int position = Cursor();
         if (position >= Count())

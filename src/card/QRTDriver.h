@@ -6,15 +6,16 @@
 
 class QRTUnicodeString;
 
-// Everything that the graphics driver library does for us. It is loaded by name at the first call that needs it; while
-// it or an entry is missing, each function gives its neutral answer. From any thread.
+// What the plug-in that draws, the driver, does for the library. It is loaded at the first call that needs it. Without it each
+// function answers 0 or null, as each tells. All of them may be called from any thread.
 
 // --- Abilities -------------------------------------------------------------------------------------------------------
 
-/// What a driver does, by code. Ask code 0 first, and others only when it answered 1. Answers stay for the process.
+/// Tells by a code what the driver can do. Ask for code 0 first, and for others only where that answered 1. The answers stay the
+/// same as long as the process lives.
 std::int64_t DrawMenb(int code);
 
-/// One of these abilities, as a yes or no that costs nothing to ask again. No, while no driver is there.
+/// Whether the driver has one of these abilities. Only the first question takes time. Without a driver the answer is no.
 class QRTDriverSwitch
 {
 public:
@@ -39,11 +40,11 @@ enum GraphicAcceleration : std::int32_t { QRTAccelerationUnknown, QRTAcceleratio
 std::uint16_t GetShadowMappingAbilityFlag(QRTVisShadowVersion version);
 std::uint16_t IsOpenGLExtensionPresent(const char* name);
 std::uint32_t IsClippingSectionsSupported();
-std::uint32_t GetPBufferSupport(); ///< 1: it draws off screen
+std::uint32_t GetPBufferSupport(); ///< 1: the driver also draws without a window
 GraphicAcceleration GetGraphicAcceleration(std::uint32_t device);
-const char* GetVendor(); ///< null: unknown
-void GetOpenGLVendorAndRenderer(const char** vendor,
-                                const char** renderer); ///< of the OpenGL driver, whichever is chosen
+const char* GetVendor(); ///< the vendor, as the graphics driver tells it; null: unknown
+/// What the OpenGL driver tells of itself.
+void GetOpenGLVendorAndRenderer(const char** vendor, const char** renderer);
 void GetGPUMemoryInformation(std::uint32_t* total, std::uint32_t* available); ///< in KiB; 0: unknown
 void GetMaxPBufferSize(int& width, int& height);
 void GetMaxTextureSize(std::uint32_t* size);
@@ -51,20 +52,23 @@ void GetMaxViewportSize(std::uint32_t* width, std::uint32_t* height);
 void GetSoftMaxViewportSize(std::uint32_t* width, std::uint32_t* height);
 void GetRGBASize(std::uint32_t* red, std::uint32_t* green, std::uint32_t* blue, std::uint32_t* alpha); ///< in bits
 
-// --- Windows, supports and contexts; null: the driver makes none ---------------------------------------------------------
+// --- Windows, supports and contexts. Null: the driver makes none -----------------------------------------------------------
 
 QRTGraphicWindow* createGraphicWindow(int width, int height);
 QRTGraphicWindowAux* createGraphicWindowAux(const QRTSupport& like, const char* name, int x, int y, int width,
                                             int height);
 
-/// Draws into the image what the other support shows, and as it does. Null without both, or where nothing can be drawn.
-/// Kept for many pictures it follows the scene, its lights and the camera. All that was set of the other one itself stays as
-/// it was then, such as background, cuts and ambiance; SetViewMode gives it another view mode.
+/// Makes a support whose Draw draws into the image what the other support shows, and as it shows it. Null: one of the two is
+/// missing, or nothing can be drawn.
 ///
-/// Several threads may make pictures at once, each of a scene of its own: `like` is then a plain
-/// QRTSupport(width, height, nullptr) of that thread, and the viewpoints are added to what comes back. The one of the scene
-/// is told so by SetMain3DViewpoint(1), or it is shown without cuts and ambiances, and with all that lies behind. Drivers
-/// that draw on the processor let them take turns: there more threads make no more pictures, and each has to warm up.
+/// Such a support can draw many pictures. Each shows the scene, its lights and the camera as they are then. What was set of the
+/// other support itself, such as its background, cuts and ambiance, stays as it was when this one was made. SetViewMode gives this
+/// one another view mode.
+///
+/// Several threads may make pictures at once, each of a scene of its own. For `like` such a thread makes a plain QRTSupport(width,
+/// height, nullptr), and it adds the viewpoints to the support that comes back. Call SetMain3DViewpoint(1) of the viewpoint that
+/// shows the scene: without that its cuts and ambiance are missing. Where no graphics card draws, threads take turns, so that
+/// several are no faster than one.
 QRTSupport* createSupport(QRTSupport* like, QRTPixelImage* target);
 QRTSupport* createSupport(QRTSupport* like, QRTPixelImage* target, void* display);
 QRTSupport* createSupport(QRTSupport* like, QRTPixelImage* target, void* display, int flag);
@@ -74,33 +78,33 @@ QRTSupport* createHardOcclusionSupport(QRTSupport* like, float* map, QRTViewpoin
 QRTVisuContextFactory* DriverCreateVisuContextFactory();
 QRTClusterEngine* DriverGetClusterEngine();
 
-// --- Data on the card, given back --------------------------------------------------------------------------------------
+// --- Data that the card can drop ---------------------------------------------------------------------------------------
 
 void DeleteRenderData(void* name);
-void DeleteRenderAllData(const std::uint64_t* names, std::uint32_t count); ///< zeros are skipped
+void DeleteRenderAllData(const std::uint64_t* names, std::uint32_t count); ///< numbers of 0 are skipped
 void DeleteDLTexture(int name);
 
-/// What a driver hung on an edge or a face, and how it frees it.
+/// The driver tells two functions that free what it keeps with edges and faces.
 void DriverInitFreeFunctions(void (*freeEdge)(void*), void (*freeFace)(void*));
 void DriverFreeEdgeData(void* data);
 void DriverFreeFaceData(void* data);
 
 // --- Images and outlines -----------------------------------------------------------------------------------------------
 
-/// Decodes a block-compressed image. 1: `result` is a new RGB or RGBA image; 0: null.
+/// Decodes an image whose pixels are compressed in blocks. 1: `result` is a new RGB or RGBA image; 0: it is null.
 int UncompressDXTNPixelImage(const QRTPixelImage* blocks, QRTPixelImage*& result);
 
-/// Fills outlines (x, y pairs, contour after contour) with groups of triangles. `points` and the three results are
-/// malloc arrays of the caller; `points` may grow by vertices where outlines cross. Groups are triangles (4), strips (5)
-/// and fans (6), indices count from 1. `option`: 0 polygons, 1 and 2 letters. `counter` comes in as 0 and goes out as the
-/// number of vertices + 1.
+/// Fills outlines with groups of triangles. `points` has an x and a y for each point, contour after contour. It is an array of
+/// malloc, which grows where outlines cross and new vertices are needed. The three results are arrays of malloc too, and the caller
+/// frees them. A group is one of triangles (4), a strip (5) or a fan (6). Indices count from 1. `option` is 0 for polygons, 1 and 2
+/// for letters. `counter` must be 0 before, and is the number of vertices + 1 afterwards.
 void TesselationOpt(float** points, int contours, const int* sizes, int* groupCount, int** groupSizes, int** groupTypes,
                     int** indices, int option, std::int64_t* counter);
 void TesselationOpt(float** points, int contours, const int* sizes, int* groupCount, int** groupSizes, int** groupTypes,
                     int** indices, int option);
 void SoftTesselation(float** points, int contours, const int* sizes, int* groupCount, int** groupSizes,
                      int** groupTypes, int** indices, int option,
-                     std::int64_t* counter); ///< always by the tessellation library
+                     std::int64_t* counter); ///< as TesselationOpt, without its faster way for simple outlines
 void Tesselation(float** points, int contours, const int* ignored, const int* sizes, int* groupCount, int** groupSizes,
                  int** groupTypes, int** indices);
 void Tesselation(float** points, int contours, const int* ignored, const int* sizes, int* groupCount, int** groupSizes,
@@ -108,17 +112,17 @@ void Tesselation(float** points, int contours, const int* ignored, const int* si
 
 // --- The machine -------------------------------------------------------------------------------------------------------
 
-/// How much is left of the first 2 GiB of physical memory: 0 more than half, 1 more than a quarter, 2 more than an eighth, 3
-/// less. What all programs use counts against these first: once it is 2 GiB, nothing is left, however much the machine has.
-/// The answer is renewed after 1000 questions, sooner when there is less.
+/// How much is left of 2 GiB once the memory is taken away that all programs use. 0: more than half, 1: more than a quarter, 2:
+/// more than an eighth, 3: less. On machines with more memory the answer is 3 too where programs use 2 GiB. It is renewed after
+/// 1000 questions, and sooner where little is left.
 int CheckMem();
-std::int64_t CheckMemAvail();  ///< what is left of them, in bytes; at least 1 where there is more than 2 GiB
-std::int64_t GetProcSize();    ///< what all programs used of them at the last look, in KiB
-std::int64_t GetMaxProcSize(); ///< the most that ever was
+std::int64_t CheckMemAvail();  ///< what is left of the 2 GiB, in bytes; at least 1 where the machine has more memory
+std::int64_t GetProcSize();    ///< the memory that all programs used at the last look, in KiB
+std::int64_t GetMaxProcSize(); ///< the highest answer that GetProcSize ever gave
 
-/// The graphics library of the system. Here it needs no search and no certificate: the loader knows the right one.
+/// The name of the graphics library of the system.
 const QRTUnicodeString* CheckCertifiedOpenGLLibrary();
-int GetFirstAuthorized(); ///< 1: it may be used
+int GetFirstAuthorized(); ///< 1: the graphics library may be used
 
 // --- Effect files --------------------------------------------------------------------------------------------------------
 

@@ -4,7 +4,7 @@
 #include "looks/QRTRenderTypes.h"
 #include "mathematics/QRTMathPlane.h"
 
-/// Tells renders that the user works in a plane, and what is to happen to the rest. Lines and points may lie in it; a part
+/// Tells in which plane the user works, and how all other parts are shown meanwhile. Lines and points can lie in that plane. A part
 /// whose faces are shown never does.
 class QRTVis2DModeFilter : public QRTVisFilter
 {

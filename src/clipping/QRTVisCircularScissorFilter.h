@@ -5,8 +5,7 @@
 
 class QRTGraphicAttributeSet;
 
-/// Cuts away what lies outside of the endless cylinder over a circle, or over a polygon that comes as near to it as curves
-/// are drawn.
+/// Keeps what lies over or under a circle, and cuts away the rest. The circle may be a polygon that is as fine as curves are drawn.
 class QRTVisCircularScissorFilter : public QRTVisFilter
 {
     QRTDeclareFilter(QRTVisCircularScissorFilter, CircularScissor)
@@ -18,8 +17,9 @@ public:
 
     void SetCircleAndPlane(const float center[2], float radius, const QRTMathPointf& origin, const QRTMathDirectionf& u,
                            const QRTMathDirectionf& v, const QRTGraphicAttributeSet& look);
+    /// Pass null for what you don't want to know.
     void GetCircleAndPlane(const float*& center, float& radius, QRTMathPointf& origin, QRTMathDirectionf& u,
-                           QRTMathDirectionf& v, QRTGraphicAttributeSet* look) const; ///< null: not wanted
+                           QRTMathDirectionf& v, QRTGraphicAttributeSet* look) const;
     void SetBoundariesVisible(unsigned on);
 
 private:

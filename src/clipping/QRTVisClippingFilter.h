@@ -4,14 +4,15 @@
 
 struct QRTVisClippingPlanes;
 
-/// Cuts away what lies behind planes: each has a point, a normal into the kept side, and two numbers that the library only
-/// hands on. There are six at most. Solids are closed there, each in the colour that most of its surface has, so that one sees
-/// through the cut face of a glass part; a texture gives its mean colour. Where two overlap the slimmer one lies on top, as a shaft in its wheel. Where
-/// faces show or hide what lies behind them, views with lines have one where a part ends at the cut: `Shading` with `Edges` or
-/// `Outlines`, `HidingFaces` and `WithoutHidden`. Wire frames and edges alone have none: lines just end there.
-/// Clicks reach 0.005 over a plane, a twentieth of a pixel at most, so that they find what lies on it, but for faces of solids
-/// that it takes away. On the face of a cut they name the body, none of its faces.
-/// The planes move with the bag that has the filter: they stand in the frame of its parts.
+/// A section by up to six planes. Each has a point, and a normal that points to the side that is kept. The planes stand in the
+/// coordinates of the parts below the bag that has the filter, and move with that bag.
+///
+/// Solids are closed where a plane cuts them. The face of the cut has the colour that most of the solid's surface has, or the mean
+/// colour of its texture; that of a glass part is transparent. Where two solids overlap, the slimmer one is seen, as a shaft in its
+/// wheel. Views with faces and lines draw a line round the face of a cut. In wire frames, and in views that show edges alone, lines
+/// just end at the plane.
+///
+/// A click on the face of a cut names the body, but none of its faces. Clicks also find what lies in the plane itself.
 ///
 ///     const float point[] = {0, 0, 50}, kept[] = {0, 0, -1};
 ///     const int unused = 0;
@@ -25,10 +26,11 @@ public:
     static QRTVisClippingFilter* Create(int count, const float* points, const float* normals, const int* values,
                                         const int* secondValues = nullptr);
 
+    /// The library doesn't use `values` and `secondValues`. It only keeps one of each for every plane.
     void SetClippingPlane(int count, const float* points, const float* normals, const int* values,
                           const int* secondValues = nullptr);
 
-    /// What it gives lasts until the next change; null: not wanted.
+    /// The arrays stay valid until the planes change. Pass null for what you don't want to know.
     void GetClippingPlane(int* count, const float** points, const float** normals, const int** values,
                           const int** secondValues = nullptr) const;
 

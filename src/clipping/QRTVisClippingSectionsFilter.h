@@ -7,14 +7,14 @@ class QRTVisClippingGeom;
 class QRTVisTetrahedron;
 class l_QRTVisClippingSectionsFilter;
 
-/// Cuts away what geometries remove, below the rep where it is pushed: their sections divide space into zones, and zones on
-/// the removed side of a section go. What was cut is closed, each solid in its own colour; where two overlap the slimmer one lies
-/// on top. A QRTVisClippingProfile of three points, an L, makes a half section: it takes out a quarter.
+/// A section along geometries, such as a QRTVisClippingProfile. It takes away what lies on the removed side of each geometry. A
+/// profile of three points, an L, takes out a quarter. The section cuts what hangs below the bag that has the filter.
 ///
-/// What lies in front of the scene stays, as do texts whose look is of QRTGraphicAttributeSet::PlainType. Those of LineType go with
-/// their part.
+/// Solids are closed where they are cut, each in its own colour. Where two of them overlap, the slimmer one is seen.
 ///
-/// Hosts change it, and its geometries, between draw jobs.
+/// Things that cover the scene stay, as do texts of QRTGraphicAttributeSet::PlainType. Texts of LineType go with their part.
+///
+/// Change the filter and its geometries only while no frame is being drawn.
 class QRTVisClippingSectionsFilter : public QRTVisFilter
 {
     QRTDeclareFilter(QRTVisClippingSectionsFilter, ClippingSections)
@@ -22,20 +22,20 @@ class QRTVisClippingSectionsFilter : public QRTVisFilter
 public:
     static QRTVisClippingSectionsFilter* Create();
 
-    // E_FAIL: null, there already, or not there
-    HRESULT AddClippingGeom(QRTVisClippingGeom* geometry); ///< shares it
+    // E_FAIL: the geometry is null, or stands in the filter already, or isn't there
+    HRESULT AddClippingGeom(QRTVisClippingGeom* geometry); ///< holds the geometry
     HRESULT RemoveClippingGeom(QRTVisClippingGeom* geometry);
     HRESULT RemoveAllClippingGeom();
 
     HRESULT GetClippingGeom(int i, QRTVisClippingGeom*& geometry) const;
     HRESULT GetClippingGeomCount(int& count) const;
-    /// The cells into which space was divided. They last until the next change.
+    /// The cells into which the geometries divide space. They are valid until the next change.
     HRESULT GetTetraedronList(QRTList<QRTVisTetrahedron>& tetrahedra) const;
 
-    void OnGeometryChanged(); ///< told by its geometries: from the next frame on it cuts by their new shape
+    void OnGeometryChanged(); ///< its geometries call it, and the next frame shows their new shape
 
 protected:
-    ~QRTVisClippingSectionsFilter() override; ///< lets its geometries go, also while frames keep the letter
+    ~QRTVisClippingSectionsFilter() override; ///< lets its geometries go
 
 private:
     QRTVisClippingSectionsFilter() = default;

@@ -3,8 +3,8 @@
 #include "clipping/QRTVisClippingGeom.h"
 #include "mathematics/QRTMathDirection.h"
 
-/// A corner: each two of its three axes span a section, a quarter of a plane. A positive orientation takes out what lies
-/// between the axes, a negative one all else; 0 cuts nothing.
+/// A cut along the three planes of a corner. A positive orientation takes out what lies between its three axes, a negative one
+/// takes out all the rest. With 0 nothing is cut.
 class QRTVisClippingTrihedron : public QRTVisClippingGeom
 {
 public:

@@ -9,12 +9,12 @@ class QRTPathElement;
 class QRTRepPath;
 class l_QRTVisContextFilter;
 
-/// How an object is shown: hidden, out of reach of picks, dimmed, or with some of its elements switched on or off whatever
-/// the view mode says.
+/// How a filter shows an object. It may be hidden, dimmed, or not found by clicks. Some of its elements may be shown or hidden
+/// whatever the view mode is.
 class QRTVisContextFilterValue
 {
 public:
-    QRTVisContextFilterValue() : QRTVisContextFilterValue(0, 0, 0) {} ///< as without a filter
+    QRTVisContextFilterValue() : QRTVisContextFilterValue(0, 0, 0) {} ///< changes nothing
     QRTVisContextFilterValue(int invisible, int notPickable, int lowIntensity);
 
     int IsInvisible() const { return Get(0); }
@@ -22,7 +22,8 @@ public:
     int IsNotPickable() const { return Get(1); }
     int IsLowIntensified() const { return Get(2); }
 
-    int IsViewModeOverload() const { return (_bits & Overloads) != 0; } ///< any of these
+    /// 1: some elements are shown or hidden whatever the view mode is.
+    int IsViewModeOverload() const { return (_bits & Overloads) != 0; }
     int IsViewMeshOverload() const { return Get(3); }
     int GetViewMesh() const { return Get(4); }
     void OverloadViewMesh(unsigned shown) { Overload(3, shown); }
@@ -53,7 +54,7 @@ private:
     std::uint32_t _bits;
 };
 
-/// The host's: finds the reps of objects of its model.
+/// Finds the reps of objects in the host's model. The host derives a class from it.
 class QRTVisContextFilterStrategy
 {
 public:
@@ -65,7 +66,7 @@ public:
             delete this;
         return count;
     }
-    /// From the top down. Those above the bag that has the filter, and this bag, may be left out: it changes what hangs below.
+    /// Tells the way down to the rep. It may begin below the bag that has the filter.
     virtual void ComputeRepPath(QRTRepPath& reps, QRTPathElement& model) = 0;
 
 protected:
@@ -75,23 +76,24 @@ private:
     std::atomic<unsigned> _references = 1;
 };
 
-/// Shows, hides or dims parts by their place in the model.
+/// Shows, hides or dims parts that are named by objects of the host's model.
 ///
-/// Hosts change it between draw jobs. The reps of new paths are looked for before the next frame, and again when they end or
-/// move to another bag.
+/// Change it only while no frame is being drawn. It looks for the reps of new paths before the next frame, and again when they end
+/// or move to another bag.
 class QRTVisContextFilter : public QRTVisFilter
 {
     QRTDeclareFilter(QRTVisContextFilter, Context)
 
 public:
-    /// Null without a strategy. One that shows only its paths hides all that doesn't hang below them.
+    /// With `showsOnlyItsPaths` it hides everything but the parts below its paths. Null: there is no strategy.
     static QRTVisContextFilter* Create(QRTVisContextFilterStrategy* strategy, unsigned showsOnlyItsPaths);
 
-    HRESULT AddPath(const QRTPathElement* path, const QRTVisContextFilterValue& value); ///< in place of a former value
+    /// Replaces the former value of this path.
+    HRESULT AddPath(const QRTPathElement* path, const QRTVisContextFilterValue& value);
     HRESULT RemovePath(const QRTPathElement* path);
-    HRESULT IsPathVisible(const QRTPathElement* path) const; ///< E_FAIL: it isn't
+    HRESULT IsPathVisible(const QRTPathElement* path) const; ///< E_FAIL: it is hidden
     void Empty();
-    void Initialize(); ///< finds the reps of new paths now
+    void Initialize(); ///< looks for the reps of new paths now
 
 protected:
     ~QRTVisContextFilter() override;

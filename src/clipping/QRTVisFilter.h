@@ -15,7 +15,7 @@ class QRTVisFiltersStack;
 class QRTVisPublisher;
 class l_QRTVisFilter;
 
-// What every kind of filter has.
+// What every class of filters declares.
 #define QRTDeclareFilter(Class, Number)                                                                                \
 public:                                                                                                                \
     static constexpr unsigned _s##Class##Type = Number;                                                                \
@@ -28,13 +28,13 @@ public:                                                                         
         return type == (Number) || QRTVisFilter::IsATypeOfFilter(type);                                                \
     }
 
-/// What a caller creates, keeps, pushes on renders and releases. Its letter does the work.
+/// Base of the filters that change how reps are drawn, such as sections. Create one, and add it to a QRT3DFilterBagRep.
 class QRTVisFilter
 {
     friend class QRTDmuAccess;
 
 public:
-    /// Numbers of the kinds. Other libraries take theirs from GetNewFilterID.
+    /// The numbers of the kinds. Other libraries get theirs from GetNewFilterID.
     enum Type : unsigned {
         Any,
         Mode2D,
@@ -52,7 +52,7 @@ public:
 
     unsigned AddRef() { return ++_references; }
     unsigned Release();
-    virtual int IsATypeOfFilter(unsigned type) const; ///< 1 for the own number and those of its bases
+    virtual int IsATypeOfFilter(unsigned type) const; ///< 1: it is of this kind, or of one that derives from it
     static unsigned GetFilterType() { return _sQRTVisFilterType; }
     static constexpr unsigned _sQRTVisFilterType = Any;
     static unsigned GetNewFilterID();
@@ -64,7 +64,7 @@ public:
     HRESULT Stream(QRTStreamer& streamer, int withTag);
     void UnStream(QRTStreamer& streamer);
     void DesactivateStreaming();
-    QRTVisFilterWeakRef* GetWeakRef(); ///< with a reference for the caller
+    QRTVisFilterWeakRef* GetWeakRef(); ///< the caller gets a reference
 
     /// What brings the filter up to date before the next frame, with a reference for the caller; null: nothing does.
     QRTVisBeforeDrawData* GiveUpdateData();
@@ -86,7 +86,7 @@ private:
     std::atomic<unsigned> _references = 1;
 };
 
-/// Leads to a filter without keeping it alive.
+/// Points to a filter without keeping it alive.
 class QRTVisFilterWeakRef
 {
 public:

@@ -2,16 +2,16 @@
 
 #include "clipping/QRTVisFilter.h"
 
-/// How a layer filter gets on with the one around it, and what updates do to its table.
+/// What becomes of a layer filter in a group above, and of the table when the filter is updated.
 enum QRTVisFilterMergeMode : std::int32_t {
-    QRTLayersReplace,         ///< it alone counts; updates are ignored
-    QRTLayersMerge,           ///< hidden by either is hidden; updates are ignored
-    QRTLayersMergeAndReplace, ///< the same; an update replaces the table
-    QRTLayersReplaceAndExtend ///< it alone counts; an update hides more, beside what was hidden at first
+    QRTLayersReplace,         ///< only this filter counts. Updates change nothing
+    QRTLayersMerge,           ///< layers are hidden that one of both filters hides. Updates change nothing
+    QRTLayersMergeAndReplace, ///< layers are hidden that one of both filters hides. An update replaces the table
+    QRTLayersReplaceAndExtend ///< only this filter counts. An update hides further layers beside the first ones
 };
 
-/// Hides the reps of some layers below the place where it is pushed. A table has a byte for each of 1024 layers, not 0 where
-/// the layer is shown; from layer 1000 on nothing is hidden.
+/// Hides some layers below the bag that has the filter. Its table has a byte for each of 1024 layers, which is 0 where the layer is
+/// hidden. Layers from 1000 on are never hidden.
 class QRTVisLayerFilter : public QRTVisFilter
 {
     QRTDeclareFilter(QRTVisLayerFilter, Layer)
@@ -22,7 +22,7 @@ public:
     void Modify(const unsigned char shown[1024], QRTVisFilterMergeMode mode);
     void UpdateLayerFilter(const unsigned char shown[1024]);
 
-    /// The table as it was built, but a byte is not 0 where the layer is hidden.
+    /// Tells which layers are hidden. Here a byte is 0 where the layer is shown.
     void GetLayerFilter(unsigned char hidden[1024], QRTVisFilterMergeMode& mode) const;
 
 private:

@@ -5,9 +5,9 @@
 
 class QRTGraphicAttributeSet;
 
-/// Cuts away what lies outside of the endless prism over a polygon. Its points have two coordinates each, along u and v from
-/// the origin. The boundary is drawn on demand. Shaded solids stay open where it cuts them, drawings show them closed; sections
-/// close them everywhere.
+/// Keeps what lies over or under a polygon, and cuts away the rest. Each point of the polygon has two coordinates, along u and v
+/// from the origin. Its border can be drawn. Shaded solids stay open where it cuts them, unlike those in sections; drawings show
+/// them closed.
 class QRTVisPolygonalScissorFilter : public QRTVisFilter
 {
     QRTDeclareFilter(QRTVisPolygonalScissorFilter, PolygonalScissor)
@@ -17,10 +17,12 @@ public:
                                                 const QRTMathDirectionf& u, const QRTMathDirectionf& v,
                                                 const QRTGraphicAttributeSet& look);
 
+    /// Without points it cuts nothing.
     void SetPolygonAndPlane(int count, const float* points, const QRTMathPointf& origin, const QRTMathDirectionf& u,
-                            const QRTMathDirectionf& v, const QRTGraphicAttributeSet& look); ///< no points: nothing
+                            const QRTMathDirectionf& v, const QRTGraphicAttributeSet& look);
+    /// Pass null for what you don't want to know.
     void GetPolygonAndPlane(int& count, const float*& points, QRTMathPointf& origin, QRTMathDirectionf& u,
-                            QRTMathDirectionf& v, QRTGraphicAttributeSet* look) const; ///< null: not wanted
+                            QRTMathDirectionf& v, QRTGraphicAttributeSet* look) const;
     void SetBoundariesVisible(unsigned on);
 
 private:

@@ -2,7 +2,7 @@
 
 #include "clipping/QRTVisFilter.h"
 
-/// Has the reps below it drawn in a view mode of their own, in views whose mode has QRTViewMode::RepsDecide.
+/// Gives all reps below it a view mode of their own. Only views with QRTViewMode::RepsDecide show it.
 class QRTVisRepViewModeFilter : public QRTVisFilter
 {
     QRTDeclareFilter(QRTVisRepViewModeFilter, RepViewMode)
@@ -10,7 +10,7 @@ class QRTVisRepViewModeFilter : public QRTVisFilter
 public:
     static QRTVisRepViewModeFilter* Create(int mode);
 
-    int SetRepViewMode(int mode); ///< answers the mode that is kept: bits that exclude each other are sorted out
+    int SetRepViewMode(int mode); ///< answers the mode that it has now, without bits that exclude each other
     void GetRepViewMode(int& mode) const;
 
 private:

@@ -2,12 +2,12 @@
 
 #include "looks/QRTVisColor.h"
 
-/// How parts stand out that a viewpoint got by `AddRepForHighlight`, as an effect: an outline, a halo round it, and a
-/// glow that runs over them. All of it shows through walls. Lines have no such outline: chosen edges show with `_withUsual`.
+/// An effect for parts that a viewpoint highlights by `AddRepForHighlight`: an outline, a halo round it, and a glow that runs over
+/// them. One sees it through walls. Lines have no such outline: set `_withUsual` to see edges too.
 struct QRTVisAdvancedHighlightData
 {
-    unsigned _withUsual : 1 = 0; ///< as well
-    unsigned _isDrawn : 1 = 1;  ///< off: they are highlighted as usual
+    unsigned _withUsual : 1 = 0; ///< 1: parts are also highlighted in the usual way
+    unsigned _isDrawn : 1 = 1;   ///< 0: parts are only highlighted in the usual way
     QRTVisColor _outlineColor{0, 255, 255, 255};
     QRTVisColor _haloColor{0, 155, 255, 255};
     int _haloPasses = 1;

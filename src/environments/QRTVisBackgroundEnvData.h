@@ -5,14 +5,16 @@
 
 #include <cstdint>
 
-/// What all backgrounds of an ambiance have.
+/// What backgrounds of all kinds have.
 class QRTVisBackgroundEnvData
 {
 public:
     virtual ~QRTVisBackgroundEnvData() = default;
 
-    QRTMathDirectionf _direction{0, 0, -1}; ///< down, for skies. Images stand upright along the ground's `_normal`
-    QRTVisColor _color{0, 0, 255, 255};     ///< alpha is how opaque it is; skies have colours of their own
-    std::uint32_t _layerMode = 0;           ///< 1: on the second layer, unless it has one of its own
-    QRTVisColor _secondColor;               ///< for hosts
+    /// For skies: the direction that leads down. Images stand upright along the `_normal` of the ground.
+    QRTMathDirectionf _direction{0, 0, -1};
+    /// Its colour, where alpha tells how opaque it is. Skies have colours of their own.
+    QRTVisColor _color{0, 0, 255, 255};
+    std::uint32_t _layerMode = 0; ///< 1: it is drawn on the second layer
+    QRTVisColor _secondColor;     ///< for hosts
 };

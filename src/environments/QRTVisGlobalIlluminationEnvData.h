@@ -12,6 +12,6 @@ public:
 
     std::uint32_t _activation = 1;
     float _coef = 1;
-    std::uint32_t _automaticColor = 1; ///< from backgrounds and lights
+    std::uint32_t _automaticColor = 1; ///< 1: its colour follows from backgrounds and lights
     QRTVisColor _color{100, 100, 100, 255};
 };

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-/// The glow round what is bright. On the scene that is the shine of lamps on things, and what glows by itself, as a bulb: whatever
-/// has a material with an ambient colour and a black diffuse one.
+/// The glow round bright things. In the scene these are the highlights of lamps, and parts that glow by themselves, as a bulb does:
+/// their material has an ambient colour, and a black diffuse one.
 class QRTVisGlowingData
 {
 public:

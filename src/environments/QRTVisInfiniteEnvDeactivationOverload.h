@@ -2,7 +2,7 @@
 
 #include "environments/QRTVisInfiniteEnvironmentOverload.h"
 
-/// Leaves out parts of whatever ambiance is shown.
+/// Leaves out parts of the present ambiance.
 class QRTVisInfiniteEnvDeactivationOverload : public QRTVisInfiniteEnvironmentOverload
 {
 public:
@@ -10,8 +10,8 @@ public:
 
     void DeactivateGrid() { Change(_hasNoGrid, true); }
     void DeactivatePlane() { Change(_hasNoPlane, true); }
-    void DeactivateLighting() { Change(_hasNoLights, true); }       ///< the support's own ones light the scene
-    void DeactivateBackground() { Change(_hasNoBackground, true); } ///< the support's own one is shown
+    void DeactivateLighting() { Change(_hasNoLights, true); }       ///< the lights of the support fall on the scene
+    void DeactivateBackground() { Change(_hasNoBackground, true); } ///< the background of the support is shown
     void DeactivateGlow() { Change(_hasNoGlow, true); }
     void RestoreGridActivation() { Change(_hasNoGrid, false); }
     void RestorePlaneActivation() { Change(_hasNoPlane, false); }

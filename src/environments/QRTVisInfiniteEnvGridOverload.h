@@ -7,8 +7,7 @@
 
 #include <optional>
 
-/// Shows a grid where the caller wants it, beside whatever ambiance is shown. What isn't set is as the ambiance's own ground
-/// has it, and comes back so when it is restored.
+/// Shows a grid where the caller wants it, together with the present ambiance. What isn't set is as in the ground of that ambiance.
 class QRTVisInfiniteEnvGridOverload : public QRTVisInfiniteEnvironmentOverload
 {
 public:
@@ -22,9 +21,12 @@ public:
     void SetFaddingStrength(unsigned strength) { Change(_fadingStrength, strength & 15); }
     void SetRadialFadding(unsigned ratio) { Change(_radialFading, ratio & 127); }
     void SetClippingMode(unsigned on) { Change(_isClipped, (on & 1) != 0); }
-    void SetGridStepNum(unsigned count, unsigned subCount); ///< so many main lines, and others between two of them
-    void SetGridStepSize(float size, unsigned subCount);    ///< a main line so often
-    void SetGroundActivation(unsigned on) { Change(_hasGround, (on & 1) != 0); } ///< the grid's own, below it
+    /// How many main lines there are, and how many lines between two of them.
+    void SetGridStepNum(unsigned count, unsigned subCount);
+    /// The distance of the main lines, and how many lines there are between two of them.
+    void SetGridStepSize(float size, unsigned subCount);
+    /// 1: the grid has a ground of its own.
+    void SetGroundActivation(unsigned on) { Change(_hasGround, (on & 1) != 0); }
     void SetColor(const QRTVisColor& grid, const QRTVisColor& subGrid, const QRTVisColor& ground);
     void SetLineType(std::uint8_t grid, std::uint8_t subGrid) { Change(_lineTypes, Pair{grid, subGrid}); }
     void SetWidth(std::uint8_t grid, std::uint8_t subGrid) { Change(_widths, Pair{grid, subGrid}); }

@@ -2,7 +2,7 @@
 
 #include "environments/QRTVisInfiniteEnvironmentOverload.h"
 
-/// Greys an ambiance, and lays the colour for hidden parts over it: while a view shows those.
+/// Makes an ambiance grey, and lays the colour for hidden parts over it. Views have it while they show hidden parts.
 class QRTVisInfiniteEnvNoShowSpaceOverload : public QRTVisInfiniteEnvironmentOverload
 {
 public:

@@ -3,16 +3,17 @@
 #include "environments/QRTVisInfiniteEnvironmentOverload.h"
 #include "looks/QRTVisColor.h"
 
-/// Makes an ambiance fit for paper, with one colour in place of all it shows (also its lights, ground and shadows), and for
-/// pictures that are drawn larger than the screen.
+/// Adapts an ambiance to paper, where one colour replaces its backgrounds, lights, ground and shadows, and to pictures that are
+/// larger than the screen.
 class QRTVisInfiniteEnvPrintOverload : public QRTVisInfiniteEnvironmentOverload
 {
 public:
-    static QRTVisInfiniteEnvPrintOverload* Create(); ///< which changes nothing yet
+    static QRTVisInfiniteEnvPrintOverload* Create(); ///< the new one changes nothing yet
 
-    // Before it is pushed
-    void SetBasicMode();                                                   ///< the ambiance stays as it is
-    void SetTileMode(unsigned reference, unsigned width, unsigned height); ///< nothing when it isn't larger
+    // Call these before it is pushed
+    void SetBasicMode(); ///< it leaves the ambiance as it is
+    /// For a picture that is larger than the screen.
+    void SetTileMode(unsigned reference, unsigned width, unsigned height);
     void SetUniformBackgroundMode(int red, int green, int blue, int alpha);
     void SetWhiteBackgroundMode() { SetUniformBackgroundMode(255, 255, 255, 255); }
 

@@ -11,31 +11,32 @@ class QRTVisInfiniteEnvironmentOverload;
 class QRTVisInfiniteEnvironmentStack;
 class l_QRTVisInfiniteEnvironment;
 
-/// What the view had before comes back with the next ambiance, whatever the user chose meanwhile.
+/// Which projection an ambiance gives to its views. The next ambiance brings back what a view had before.
 enum QRTVisInfiniteEnvType : std::int32_t {
-    QRTVisEnvAsViewed, ///< projection and gravity stay as they are
+    QRTVisEnvAsViewed, ///< views keep their projection and gravity
     QRTVisEnvParallel,
-    QRTVisEnvPerspective ///< with gravity
+    QRTVisEnvPerspective ///< views with perspective and gravity
 };
 
-/// An ambiance: what surrounds a scene. It is pure data. The supports that show it hear of its changes, and draw what it
-/// generates for them. Numbers of backgrounds and lights that there are not answer E_FAIL, or 0.
+/// An ambiance: the backgrounds, lights and ground round a scene. Views that show it follow its changes. Functions for a background
+/// or light that doesn't exist answer E_FAIL, or 0.
 ///
-/// RemoveAllLights, RemovePlane and RemovePlaneTexture tell nobody: views show them with the next change, or after
-/// InvalidInfiniteEnv() of their support.
+/// After RemoveAllLights, RemovePlane and RemovePlaneTexture call InvalidInfiniteEnv() of the support. Otherwise views show these
+/// only with the next change.
 class QRTVisInfiniteEnvironment : public QRTVizBaseIUnknown
 {
     friend class QRTVisInfiniteEnvironmentStack;
     friend class QRTVisInfiniteEnvironmentFactory;
 
 public:
-    /// A predefined one, else the user's own, else an empty one; null for "None" and no name. "Default" stands for the one
-    /// that the user has chosen. CrystalLab, Neon and Underwater light the scene from below.
+    /// Makes the ambiance with this name: one that comes with the library, or one of the user, or an empty one where there is
+    /// neither. "Default" is the one that the user has chosen. Null: the name is empty, or "None". CrystalLab, Neon and Underwater
+    /// light the scene from below.
     static QRTVisInfiniteEnvironment* Create(const QRTString& name);
-    /// Called "Custom": a ground as that begins, and no light. Until there is one, here or in the scene, a white one shines
-    /// from the eye.
+    /// Makes an ambiance with the usual ground and no light, which is called "Custom". As long as neither it nor the scene has a
+    /// light, a white one shines from the camera.
     static QRTVisInfiniteEnvironment* Create();
-    QRTVisInfiniteEnvironment* Clone() const; ///< which no support shows
+    QRTVisInfiniteEnvironment* Clone() const; ///< a copy that no view shows yet
 
     const QRTString& GetID() const { return _data.identifier; }
     const QRTString& GetName() const { return _data.identifier; }
@@ -45,7 +46,7 @@ public:
     QRTVisInfiniteEnvType GetType() const { return _type; }
     void SetType(QRTVisInfiniteEnvType type);
 
-    // Backgrounds, in the order in which they are drawn. Add answers the number of the new one
+    // Backgrounds. They are drawn in their order. Functions that add one answer its number
     int AddBasicBackground(const QRTVisBackgroundEnvData& background);
     int AddSky(const QRTVisBackgroundEnvData& background, const QRTVisSkyEnvData& sky);
     int AddTexturedBackground(const QRTVisBackgroundEnvData& background, const QRTVisTexturedBackgroundEnvData& files);
@@ -54,15 +55,17 @@ public:
     HRESULT GetBackgroundData(unsigned i, QRTVisBackgroundEnvData& background) const;
     HRESULT GetBackgroundData(unsigned i, QRTVisBackgroundEnvData& background, QRTVisBackgroundType& type) const;
     QRTVisBackgroundType GetBackgroundType(unsigned i) const;
-    HRESULT GetSkyData(unsigned i, QRTVisSkyEnvData& sky) const; ///< E_FAIL: it is of another kind. So are those below
+    /// E_FAIL: it is of another kind, as for the functions below.
+    HRESULT GetSkyData(unsigned i, QRTVisSkyEnvData& sky) const;
     HRESULT GetTexturedBackgroundData(unsigned i, QRTVisTexturedBackgroundEnvData& files) const;
     HRESULT GetShaderBackgroundData(unsigned i, QRTVisShaderBackgroundEnvData& shader) const;
     HRESULT ModifyBackground(unsigned i, const QRTVisBackgroundEnvData& background);
-    HRESULT ModifySky(unsigned i, const QRTVisSkyEnvData& sky); ///< it becomes one. So do those below
+    /// Changes it into a sky, whatever it was. So do the functions below for their kinds.
+    HRESULT ModifySky(unsigned i, const QRTVisSkyEnvData& sky);
     HRESULT ModifyTexturedBackground(unsigned i, const QRTVisTexturedBackgroundEnvData& files);
     void RemoveAllBackgrounds();
 
-    // Parameters of their effects, by name; p counts from 0 to the first failure
+    // The parameters of their effects. To find their names, count p from 0 until this fails
     HRESULT GetShaderBackgroundParam(unsigned i, unsigned p, QRTString& name) const;
     HRESULT GetShaderBackgroundData(unsigned i, const QRTString& name, float& value, float& min, float& max,
                                     float& step) const;
@@ -75,7 +78,7 @@ public:
     // Lights
     int AddLight(const QRTVisLightEnvData& light);
     int AddSun(const QRTVisLightEnvData& light, const QRTVisSunEnvData& sun);
-    int AddMinerLamp(const QRTVisLightEnvData& light); ///< moves with the eye, and throws no shadow
+    int AddMinerLamp(const QRTVisLightEnvData& light); ///< a lamp that moves with the camera, and throws no shadow
     HRESULT GetLightData(unsigned i, QRTVisLightEnvData& light) const;
     HRESULT GetLightData(unsigned i, QRTVisLightEnvData& light, QRTVisLightType& type) const;
     QRTVisLightType GetLightType(unsigned i) const;
@@ -88,15 +91,16 @@ public:
     void SetPlane(const QRTVisPlaneEnvData& plane);
     HRESULT GetPlaneData(QRTVisPlaneEnvData& plane) const;
     void RemovePlane() { _data.plane._activation = 0; }
-    void SetPlaneTexture(const QRTVisPlaneBasicTextureEnvData& texture); ///< its files are looked up here
+    void SetPlaneTexture(const QRTVisPlaneBasicTextureEnvData& texture); ///< looks for the files at once
     void SetPlaneTexture(const QRTVisPlaneMultiTextureEnvData& textures);
     void RemovePlaneTexture() { _data.plane.textureType = QRTVisNoPlaneTexture; }
     HRESULT GetPlaneTextureData(QRTVisPlaneBasicTextureEnvData& texture) const;
     HRESULT GetPlaneTextureData(QRTVisPlaneMultiTextureEnvData& textures) const;
     QRTVisPlaneTextureType GetPlaneTextureType() const { return _data.plane.textureType; }
 
-    // Light from everywhere, and glow
-    void SetGlobalIllumination(const QRTVisGlobalIlluminationEnvData& light); ///< of the same kind
+    // Light that comes from everywhere, and glow
+    /// The kind of the data tells the kind of the light.
+    void SetGlobalIllumination(const QRTVisGlobalIlluminationEnvData& light);
     void SetGlobalIllumination(const QRTVisGlobalIlluminationEnvData& light, const QRTVisUniformGIEnvData&);
     void SetGlobalIllumination(const QRTVisGlobalIlluminationEnvData& light,
                                const QRTVisFacticeLightsGIEnvData& further);
@@ -107,20 +111,21 @@ public:
     QRTVisGIType GetGlobalIlluminationType() const { return _data.illumination.type; }
     HRESULT GetUniformGIData(QRTVisUniformGIEnvData&) const;
     HRESULT GetFacticeLightsGIData(QRTVisFacticeLightsGIEnvData& further) const;
-    HRESULT GetSSAOGIData(QRTVisSSAOGIEnvData& occlusion) const; ///< E_FAIL: nothing is darker in corners
+    HRESULT GetSSAOGIData(QRTVisSSAOGIEnvData& occlusion) const; ///< E_FAIL: corners aren't darker
     void SetGlow(const QRTVisGlowingData& glow);
     HRESULT GetGlow(QRTVisGlowingData& glow) const;
 
-    // The user's own, kept from session to session. Of pictures their files are kept: those without one are not
-    static QRTVisInfiniteEnvironment* CreateFromSettings(const QRTString& identifier); ///< null: not listed
-    HRESULT SaveToSettings(const QRTString& identifier) const;                         ///< E_FAIL: not kept
+    // Ambiances of the user, which are kept in the settings. Pictures are kept as the names of their files, so others are lost
+    /// Null: there is none with this name.
+    static QRTVisInfiniteEnvironment* CreateFromSettings(const QRTString& identifier);
+    HRESULT SaveToSettings(const QRTString& identifier) const; ///< E_FAIL: it couldn't be saved
     static void DeleteEnvInSettings(const QRTString& identifier);
     static void DeleteAllEnvInSettings();
     static HRESULT GetCustomEnvNameFromSettings(unsigned i, QRTString& identifier,
-                                                QRTString& infoName); ///< E_FAIL: past the last
+                                                QRTString& infoName); ///< E_FAIL: there are no more
     static void GetDefaultEnv(QRTString& name);
     static void SetDefaultEnv(const QRTString& name);
-    void DumpCCode(QRTUnicodeString& text) const; ///< source that makes the same ambiance
+    void DumpCCode(QRTUnicodeString& text) const; ///< C++ code that makes such an ambiance
 
 protected:
     explicit QRTVisInfiniteEnvironment(const QRTString& identifier);

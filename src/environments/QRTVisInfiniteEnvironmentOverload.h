@@ -6,8 +6,8 @@
 class QRTVisInfiniteEnvironmentStack;
 struct QRTVisInfiniteEnvironmentExtendedData;
 
-/// Changes the ambiance that a support shows, whichever that is, for as long as it is pushed there. The ambiance itself
-/// stays as it is: overloads work on a copy.
+/// Changes what a support shows of its ambiance, whichever that is, for as long as it is pushed there. The ambiance itself stays as
+/// it is.
 class QRTVisInfiniteEnvironmentOverload : public QRTVizBaseIUnknown
 {
 public:
@@ -15,7 +15,7 @@ public:
     QRTVisInfiniteEnvironmentOverload& operator=(const QRTVisInfiniteEnvironmentOverload&) = delete;
 
     void ApplicateOverload(QRTVisInfiniteEnvironmentExtendedData& data) const { Overload(data); }
-    void SetModify(); ///< it changes the ambiance in another way now
+    void SetModify(); ///< call it when it changes the ambiance in another way than before
 
 protected:
     QRTVisInfiniteEnvironmentOverload() = default;

@@ -5,7 +5,7 @@
 
 #include <cstdint>
 
-/// A light of an ambiance, and the shadow that it throws on the ground.
+/// A light of an ambiance, and the shadow on the ground that it makes.
 class QRTVisLightEnvData
 {
 public:
@@ -19,8 +19,8 @@ public:
     std::uint32_t _shadowMapSize : 3 = 3;
     std::uint32_t _shadowBlurSize : 10 = 4;
     std::uint32_t _shadowActivation : 1 = 1;
-    std::uint32_t _geometryActivation : 1 = 1; ///< it lights the scene
-    std::uint32_t _influencedByPlane : 1 = 1;  ///< below the ground it goes out, as on a steep slope
-    float _angle = 10, _angleHalo = 20;        ///< of its disc in the sky
+    std::uint32_t _geometryActivation : 1 = 1; ///< 1: it falls on the scene
+    std::uint32_t _influencedByPlane : 1 = 1;  ///< 1: it goes out where it stands below the ground
+    float _angle = 10, _angleHalo = 20;        ///< the size of its disc in the sky, and of the halo round that
     QRTVisColor _colHalo;
 };

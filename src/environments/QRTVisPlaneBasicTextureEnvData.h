@@ -2,7 +2,7 @@
 
 #include "system/QRTString.h"
 
-/// What the texture of a ground has in common.
+/// What textures of a ground have in common.
 class QRTVisPlaneTextureEnvData
 {
 public:
@@ -13,6 +13,6 @@ public:
 class QRTVisPlaneBasicTextureEnvData : public QRTVisPlaneTextureEnvData
 {
 public:
-    QRTString _texture; ///< its file
+    QRTString _texture; ///< the file of the image
     float _scale = 1, _rotate = 0, _translateU = 0, _translateV = 0;
 };

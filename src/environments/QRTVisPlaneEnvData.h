@@ -10,12 +10,13 @@
 class QRTVisPlaneEnvData
 {
 public:
-    /// Those with a Z-buffer hide what lies below the ground, unless its `_color` lets that through.
+    /// Where the ground lies. With the modes that end in WithZBuffer it hides what lies below it, unless its `_color` is
+    /// transparent.
     enum PositionMode : std::uint32_t {
         QRTVisPositionAutomatic,  ///< under the scene
-        QRTVisPositionHalfManual, ///< there too, but as high as `_origin`
+        QRTVisPositionHalfManual, ///< under the scene, but at the height of `_origin`
         QRTVisPositionHalfManualWithZBuffer,
-        QRTVisPositionManual, ///< round `_origin`; a `_baseRadius` above 0 tells how far
+        QRTVisPositionManual, ///< round `_origin`, and as far as `_baseRadius` where that is above 0
         QRTVisPositionManualWithZBuffer
     };
     enum ColorMode : std::uint32_t { QRTVisColorAutomatic, QRTVisColorManual, QRTVisBiColorManual };
@@ -24,14 +25,13 @@ public:
 
     std::uint32_t _activation : 1 = 1;
     std::uint32_t _backFaceActivation : 1 = 0;
-    std::uint32_t _fadingStrength : 4 = 3; ///< high ones keep it where it is seen flat; 0: it is never seen
+    std::uint32_t _fadingStrength : 4 = 3; ///< how strongly the ground is seen from a low camera. 0: it is never seen
     std::uint32_t _skyLineFading : 7 = 10;
     std::uint32_t _radialRatioFading : 7 = 20;
-    std::uint32_t _altitudeRatio : 7 =
-        5; ///< gap below the scene, in percent of its diagonal; 0: the scene stands on it
+    std::uint32_t _altitudeRatio : 7 = 5; ///< the gap between ground and scene, in percent of the scene's diagonal
     std::uint32_t _groundActivation : 1 = 1;
-    std::uint32_t _backgroundGeneration : 1 = 1; ///< up to the horizon it hides what the backgrounds show there
-    std::uint32_t _lightColorActivation : 1 = 1; ///< its colours take on that of the light; 0: they show as they are
+    std::uint32_t _backgroundGeneration : 1 = 1; ///< 1: up to the horizon the ground hides the backgrounds
+    std::uint32_t _lightColorActivation : 1 = 1; ///< 1: light falls on its colours, 0: they are shown as they are
     std::uint32_t _gridActivation : 1 = 1;
     std::uint32_t _gridNum : 12 = 20, _subGridNum : 12 = 4;
     std::uint32_t _mirrorBlurNum : 4 = 1;
@@ -41,7 +41,7 @@ public:
     float _baseRadius = 0, _radiusRatio = 1;
     std::uint32_t _colorMode = QRTVisBiColorManual;
     QRTVisColor _color, _colorBackgound;
-    float _kDiff = 1, _kAmb = 1; ///< of the lights, and of the general one, which comes on top as white as it is
+    float _kDiff = 1, _kAmb = 1; ///< how much it takes of the lamps, and of the light that comes from everywhere
     QRTVisColor _gridCol{0, 0, 0, 255}, _subGridCol{0, 0, 0, 128};
-    float _mirrorCoef = 0, _mirrorBlur = 0; ///< a coefficient above 0 makes it a mirror
+    float _mirrorCoef = 0, _mirrorBlur = 0; ///< with a coefficient above 0 the ground is a mirror
 };

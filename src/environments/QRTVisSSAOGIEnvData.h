@@ -5,16 +5,15 @@
 
 #include <cstdint>
 
-/// Light that comes from everywhere but not into corners: how wide parts shade what lies near them, and how that is
-/// sampled and smoothed.
+/// Light that comes from everywhere, but less into corners.
 class QRTVisSSAOGIEnvData : public QRTVisGIEnvAdditionalData
 {
 public:
     enum RadiusType : std::uint32_t { FixedRadius, DynamicRadiusFromBE };
 
     std::uint32_t _radiusType = DynamicRadiusFromBE;
-    float _radius = 6; ///< in the scene's units, or in percent of its radius
-    /// 1: as it is seen, too, it has bounds: shares of half the picture's width.
+    float _radius = 6; ///< how far from a corner it is darker, in units of the scene or in percent of its radius
+    /// 1: the radius is also limited in the picture, in parts of half of its width.
     std::uint32_t _adaptativeRadius = 1;
     float _adaptativeMaxRadius = 0.2f, _adaptativeMinRadius = 0.01f;
     QRTVisColor _shadowsColor{0, 0, 0, 255};

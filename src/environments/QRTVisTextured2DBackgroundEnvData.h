@@ -3,7 +3,7 @@
 #include "environments/QRTVisBackgroundEnvAdditionalData.h"
 #include "system/QRTString.h"
 
-/// An image that fills the view.
+/// A background of one image that fills the view.
 class QRTVisTextured2DBackgroundEnvData : public QRTVisBackgroundEnvAdditionalData
 {
 public:

@@ -3,9 +3,9 @@
 #include "environments/QRTVisBackgroundEnvAdditionalData.h"
 #include "system/QRTString.h"
 
-/// Image files all around.
+/// A background of six images round the scene.
 class QRTVisTexturedBackgroundEnvData : public QRTVisBackgroundEnvAdditionalData
 {
 public:
-    QRTString _textureFiles[6]; ///< top, bottom, front, back, right, left
+    QRTString _textureFiles[6]; ///< the files for top, bottom, front, back, right and left
 };

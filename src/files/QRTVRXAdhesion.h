@@ -8,24 +8,25 @@ class QRTRep;
 class QRTVRXContainer;
 class QRTVRXSetting;
 
-// What applications keep in scene files beside the scene: containers of their own, written and read by the components that
-// have their names. Which ones, the repository "VRXFormat" says. They belong to a model: a scene whose top rep has no
-// QRTModelIdentificator with one is written without them.
+// Applications may keep data of their own in a scene file. These stand in containers. The settings "VRXFormat" name the containers,
+// and for each a component with the same name writes and reads it. The data belong to a model: they are written only where the top
+// rep has a QRTModelIdentificator with a model.
 
-// The repository. Unsigned values; -1: there is none
+// Values of the settings "VRXFormat". -1: the key has none
 int QRTGetVRXRepositoryValue(const char* key);
 HRESULT QRTSetVRXRepositoryValue(const char* key, int value);
 HRESULT QRTSaveVRXRepository();
-int QRTGetLightSceneGraph(); ///< 1: scenes come from files with large bodies as a few triangles, and get finer while shown
+/// 1: large bodies are read as a few triangles at first, and get finer while they are shown.
+int QRTGetLightSceneGraph();
 void QRTSetLightSceneGraph(int on);
 
-// Which containers there may be
-int QRTGetVRXAdhesionActivated(); ///< 0: none is written
+// The containers that there may be
+int QRTGetVRXAdhesionActivated(); ///< 0: no container is written
 void QRTSetVRXAdhesionActivated(int on);
 int QRTGetVRXAdhesionCount();
-const char* QRTGetVRXAdhesionName(int i); ///< null outside
+const char* QRTGetVRXAdhesionName(int i); ///< null: there is no such container
 int QRTGetVRXAdhesionCurrentlyRequested(const QRTVRXSetting* setting = nullptr);
-unsigned QRTGetVRX_TSTForVisuContainer(); ///< one more, for tests
+unsigned QRTGetVRX_TSTForVisuContainer(); ///< the number of a container for tests
 HRESULT QRTSetVRX_TSTForVisuContainer(unsigned on);
 
 int QRTGetVRX_K1_Model_CommentPage();
@@ -39,13 +40,13 @@ HRESULT QRTSetVRX_K1K2_QMW(unsigned on);
 int QRTGetVRX_Voxels();
 HRESULT QRTSetVRX_Voxels(unsigned on);
 
-/// Lets the components ask for hidden parts in the file that is about to be written. 1: there is nothing to ask.
+/// Asks the components whether the file needs hidden parts too. 1: there are no components.
 HRESULT QRTApplicativeContainersVRXSettingsOverride(QRTRep* rep, QRTVRXSetting* setting);
-/// Writes them below the container of the file. A null model: that of the rep, and a failure when it has no
-/// identificator. 1: they are switched off.
+/// Writes the containers below the one of the file. With a null model that of the rep is taken; without any this fails. 1:
+/// containers are switched off.
 HRESULT QRTFetchApplicativeContainers(QRTRep* rep, QRTVRXContainer* parent, QRTBaseUnknown* model,
                                       const QRTVRXSetting* setting);
-/// Hands each to its component; only those of these names, or all. 1: the file has none.
+/// Lets the components read their containers: those with these names, or all. 1: the file has none.
 HRESULT QRTLoadApplicativeContainers(QRTRep* rep, QRTBaseUnknown* model, QRTVRXContainer* parent,
                                      const QRTListValQRTUnicodeString* names = nullptr);
 

@@ -14,22 +14,22 @@ class QRTStream;
 class QRTStreamer;
 class QRTUnicodeString;
 
-/// A named part of a scene file: a storage with a stream of its own name, further streams, and containers below it. It
-/// owns them all.
+/// A named part of a scene file. It has a stream with its own name, and may have further streams and containers, which it owns.
 ///
 /// The stream of its name begins with a header:
 ///
 ///     1 · scene version · container version      bytes: 1, 4 and 4
 ///
-/// The content of today's containers stands in a stream beside it, that of older ones behind the header.
+/// New containers have their content in a further stream, older ones behind the header.
 class QRTVRXContainer
 {
 public:
-    static constexpr unsigned char NativeOrder = 1; ///< the first byte; another one: bytes are the other way round
+    /// The first byte. With any other one the order of bytes is reversed.
+    static constexpr unsigned char NativeOrder = 1;
 
-    explicit QRTVRXContainer(const char* name); ///< to be registered below another one
+    explicit QRTVRXContainer(const char* name); ///< makes one that is added below another one
     QRTVRXContainer(const char* name, QRTStorage* storage,
-                    std::uint32_t mode); ///< QRTVizVRXAccessMode; takes the storage over
+                    std::uint32_t mode); ///< the mode is a QRTVizVRXAccessMode. Takes over the storage
     QRTVRXContainer(const QRTVRXContainer&) = delete;
     QRTVRXContainer& operator=(const QRTVRXContainer&) = delete;
     virtual ~QRTVRXContainer();
@@ -37,24 +37,26 @@ public:
     const char* GetName() const { return _name.c_str(); }
     QRTVRXContainer* GetFatherContainer() const { return _father; }
     QRTVRXContainer* GetRootContainer();
-    unsigned GetVersion() const { return _version; } ///< of its content; whoever writes it says which one
+    unsigned GetVersion() const { return _version; } ///< the version of its content, as whoever wrote that has told
     void SetVersion(unsigned version) { _version = version; }
     unsigned GetVRXVersion() const { return _sceneVersion; }
-    const QRTListValQRTUnicodeString* GetApplicativeFilter() const; ///< its own, or that of the nearest above; or null
-    HRESULT SetApplicativeFilters(const QRTListValQRTUnicodeString& names); ///< adds to those that are there
+    /// Its own filter, or that of the nearest container above that has one; null: none has.
+    const QRTListValQRTUnicodeString* GetApplicativeFilter() const;
+    HRESULT SetApplicativeFilters(const QRTListValQRTUnicodeString& names); ///< adds these names to the present ones
 
-    // Null: there is none, or the mode forbids it
+    // Null: there is none, or the mode doesn't allow it
     QRTVRXContainer* GetChildContainer(const char* name);
     QRTVRXContainer* CreateChildContainer(const char* name);
-    int GetChildCount() const { return static_cast<int>(_children.size()); } ///< of those that were asked for
+    /// Counts only those that somebody has asked for.
+    int GetChildCount() const { return static_cast<int>(_children.size()); }
     HRESULT RegisterChildContainer(QRTVRXContainer* container);
-    QRTStreamer* GetStreamer(); ///< of the content
+    QRTStreamer* GetStreamer(); ///< the stream with the content
     QRTStreamer* GetStreamer(const char* name);
     QRTStreamer* CreateStreamer(const char* name);
 
     HRESULT Commit();
-    HRESULT MakeStandalone(int, int recursive); ///< into memory; the file is let go
-    HRESULT Detach();                           ///< from now on the caller's, and in memory
+    HRESULT MakeStandalone(int, int recursive); ///< reads all into memory, and closes the file
+    HRESULT Detach();                           ///< reads all into memory. The container belongs to the caller then
     void Dump();
     void DumpStructure();
 
@@ -86,26 +88,26 @@ private:
     std::unique_ptr<QRTListValQRTUnicodeString> _filter;
 };
 
-/// "SceneGraph" of a file that is written.
+/// The container "SceneGraph" of a file that is being written.
 class QRTVRXSceneGraphContainer : public QRTVRXContainer
 {
 public:
     using QRTVRXContainer::QRTVRXContainer;
 };
 
-/// Names of containers, from outside to inside. Places run from 0.
+/// The way to a container: the names of those round it, from outside to inside. Positions count from 0.
 class QRTVRXContainerPath : public QRTVizBaseIUnknown
 {
     QRTDeclareClass(QRTVRXContainerPath, QRTVizBaseIUnknown)
 public:
-    /// Two separators in a row hold an empty name between them; at the ends they add none.
+    /// Reads names between separators. Between two separators in a row stands an empty name, but not at the ends of the text.
     static QRTVRXContainerPath* ParsePath(const QRTUnicodeString& text, const QRTUnicodeString& separator);
 
     int Size() const { return static_cast<int>(_names.size()); }
     const QRTUnicodeString& operator[](int i) const { return _names[i]; }
     void AppendContainer(const QRTUnicodeString& name) { _names.push_back(name); }
     void InsertContainer(const QRTUnicodeString& name, int before) { _names.insert(_names.begin() + before, name); }
-    void RemoveContainer(const QRTUnicodeString& name); ///< the first of this name
+    void RemoveContainer(const QRTUnicodeString& name); ///< removes the first one with this name
     void Stream(QRTStorage*) {}
     static QRTVRXContainerPath* UnStream(QRTStorage*, const QRTUnicodeString&, int) { return nullptr; }
     void Dump() {}

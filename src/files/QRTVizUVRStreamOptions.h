@@ -11,13 +11,13 @@ class QRTStreamer;
 class QRTVRXSetting;
 
 enum _QRTVizUVRFormat : std::int32_t {
-    QRTNoUVFormat = 0, ///< none is chosen: scenes in a bag are written, a body alone isn't
-    QRTUVBodies = 1, ///< bodies that can be refined, coded by the plug-in for them
-    QRTDmuBodies = 2 ///< bodies as in other scene files
+    QRTNoUVFormat = 0, ///< no way is chosen. A scene in a group is written, a single body isn't
+    QRTUVBodies = 1,   ///< bodies stay smooth from everywhere. A plug-in codes them
+    QRTDmuBodies = 2   ///< bodies are written as in other scene files
 };
 enum _QRTVizUVRMode : std::int32_t {};
 
-/// The choices of one write or read of a scene whose bodies can be refined, and the way to the plug-in that codes these.
+/// The options for writing or reading a scene whose bodies can be refined.
 class QRTVizUVRStreamOptions
 {
 public:
@@ -30,20 +30,22 @@ public:
     const unsigned& GetUVOptions() const { return _options; }
     void SetUVOptions(const unsigned& options) { _options = options; }
 
-    // Versions: of this record, of the bodies, and of the scene
+    // The versions of these options, of the bodies, and of the scene
     unsigned GetUVRVersion() const { return _version; }
     unsigned GetUVVersion() const { return _bodyVersion; }
     void SetUVVersion(unsigned version) { _bodyVersion = version; }
     unsigned GetVRXTargetVersion() const { return _sceneVersion; }
     void SetVRXTargetVersion(unsigned version) { _sceneVersion = version; }
-    HRESULT SetTargetVersion(unsigned target, unsigned); ///< all of them; 1 or 2. E_FAIL: there is no such target
+    /// Sets all versions. The target is 1 or 2. E_FAIL: there is no such target.
+    HRESULT SetTargetVersion(unsigned target, unsigned);
 
     float GetUVAccuracy() const { return _bodyAccuracy; }
     void SetUVAccuracy(float accuracy) { _bodyAccuracy = accuracy; }
     float GetStreamAccuracy() const { return _accuracy; }
     void SetStreamAccuracy(float accuracy) { _accuracy = accuracy; }
     unsigned GetFittingLevel() const { return _fittingLevel; }
-    QRTVRXSetting* GetVRXSettings() const { return _settings; } ///< not owned, like the models below
+    /// The settings belong to the caller, as do the models below.
+    QRTVRXSetting* GetVRXSettings() const { return _settings; }
     void SetVRXSettings(QRTVRXSetting* settings) { _settings = settings; }
 
     QRTListValQRTUnicodeString GetAutoLoadContainerList() const { return _loadedContainers; }
@@ -58,7 +60,7 @@ public:
     void SetNoMemoryShortTangents(unsigned char on) { _hasNoShortTangents = on; }
 
     HRESULT Stream(QRTStreamer& streamer);
-    HRESULT UnStream(QRTStreamer& streamer); ///< QRTNewerUVRecord, and nothing read: a later version wrote it
+    HRESULT UnStream(QRTStreamer& streamer); ///< QRTNewerUVRecord: a later version wrote it, and nothing is read
     HRESULT WriteUVBody(QRTStreamer& streamer, QRTRep* rep, unsigned char fitted, unsigned level);
     HRESULT ReadUVBody(QRTStreamer& streamer, QRTRep*& rep);
 

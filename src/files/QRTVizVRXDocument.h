@@ -10,8 +10,8 @@ class QRTUnicodeString;
 class QRTVRXContainer;
 class QRTVRXContainerPath;
 
-/// What applications keep in a scene file, by its place below that of all of them. In memory, and the caller's; null: there
-/// is none. The number isn't used.
+/// Gives access to the data that applications keep in a scene file. Each container is found by its path. It is a copy in memory,
+/// which belongs to the caller. Null: there is no such container. The number isn't used.
 class QRTIVRXDocument : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTIVRXDocument, QRTBaseUnknown)
@@ -20,7 +20,7 @@ public:
     virtual QRTVRXContainer* GetVRXContainer(const QRTUnicodeString& name, int) = 0;
 };
 
-/// A scene file as a document: its scene, read once, and single containers without the rest. It offers QRTIVRXDocument.
+/// A scene file as a document. It reads the scene once, and single containers without the scene. It offers QRTIVRXDocument.
 class QRTVizVRXDocument : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTVizVRXDocument, QRTBaseUnknown)
@@ -32,7 +32,8 @@ public:
     QRTVizVRXDocument& operator=(const QRTVizVRXDocument&) = delete;
     ~QRTVizVRXDocument() override;
 
-    QRT3DRep* GiveRep(); ///< the document's; null: none could be read, and the next call tries again
+    /// The scene belongs to the document; null: it couldn't be read, and the next call tries again.
+    QRT3DRep* GiveRep();
     virtual QRTVRXContainer* GetVRXContainer(const QRTVRXContainerPath& path, int);
     virtual QRTVRXContainer* GetVRXContainer(const QRTUnicodeString& name, int);
 

@@ -12,8 +12,8 @@ class QRT3DLightSourceRep;
 class QRT3DViewpoint;
 class QRTRep;
 
-/// What a scene file tells of its scene before it is read: its box, how finely it was tessellated, a comment, and lights
-/// and a camera to look at it. Lights, camera and comment are its own copies.
+/// What a scene file tells before the scene is read: a box round the scene, how fine its bodies are, a comment, and lights and a
+/// camera to look at it. The header has its own copies of lights, camera and comment.
 class QRTVrxHeader : public QRTVizBaseIUnknown
 {
     QRTDeclareClass(QRTVrxHeader, QRTVizBaseIUnknown)
@@ -25,8 +25,10 @@ public:
     QRTVrxHeader& operator=(const QRTVrxHeader& other);
     ~QRTVrxHeader() override;
 
-    void SetRep(QRTRep* rep); ///< measures its scale, and its box without drawings
-    int GetBoundingBox(QRTMathPointf& lower, QRTMathPointf& upper) const; ///< 0: there is none, nothing is written
+    /// Finds the scale of the scene, and its box without drawings.
+    void SetRep(QRTRep* rep);
+    /// 0: there is no box, and the arguments stay as they are.
+    int GetBoundingBox(QRTMathPointf& lower, QRTMathPointf& upper) const;
 
     QRTSettingVrx GetSetting() const { return _setting; }
     int GetSetting(int mask) const { return _setting & mask; }
@@ -34,7 +36,7 @@ public:
     int GetVersionNumber() const { return _version; }
     void SetVersionNumber(int version) { _version = version; }
 
-    // How finely, in 3D and in 2D. Modes: -1 unknown, 0 in proportion, 1 fixed
+    // How fine bodies and drawings are. Mode -1: unknown, 0: in proportion to their size, 1: the same for all
     int GetSagMode() const { return _sagMode3D; }
     void SetSagMode(int mode) { _sagMode3D = mode; }
     void Get3DSagInformations(int& mode, float& sag, float& second) const;
@@ -46,15 +48,17 @@ public:
     int GetK1TextMode() const { return _k1TextMode; }
     int GetSensitiveMode() const { return _sensitiveMode; }
 
-    int GetToleranceScale(float& scale) const; ///< 1: its parts have several, and 0 is answered. 0: none has any
+    /// 1: parts have several scales, and `scale` is 0. 0: the scene has one, or none.
+    int GetToleranceScale(float& scale) const;
     void SetToleranceScale(float scale) { _toleranceScale = scale; }
 
-    char* GetComment() const; ///< for delete[]; null: none
+    char* GetComment() const; ///< the caller ends it by delete[]; null: there is none
     void SetComment(const char* text);
-    void GetLightSources(QRT3DLightSourceRep**& lights, int& count) const; ///< copies, in an array for delete[]
-    void SetLightSources(QRT3DLightSourceRep* const* lights, int count);   ///< none given: those there stay
-    QRT3DViewpoint* GetViewpoint() const;                                  ///< a copy; null: none
-    /// Null changes nothing. Files keep what its picture shows, and its gravity.
+    /// Copies of the lights, in an array that the caller ends by delete[].
+    void GetLightSources(QRT3DLightSourceRep**& lights, int& count) const;
+    void SetLightSources(QRT3DLightSourceRep* const* lights, int count); ///< with 0 lights the present ones stay
+    QRT3DViewpoint* GetViewpoint() const;                                ///< a copy of the camera; null: there is none
+    /// Null changes nothing. Files keep what decides about the picture, and the gravity.
     void SetViewpoint(const QRT3DViewpoint* viewpoint);
 
 private:
@@ -75,5 +79,5 @@ private:
     QRTRep* _rep = nullptr; // the host's
 };
 
-/// S_OK: the file's curves and surfaces were made as finely as this session would make them.
+/// S_OK: curves and surfaces of the file are as fine as this session would make them.
 HRESULT CompareVrxHeaderWithSession(QRTVrxHeader* header);

@@ -12,9 +12,8 @@ class QRTUnicodeString;
 class QRTVizViewer;
 class QRTVizXMLStreamOptions;
 
-// Scenes in XML: KVXML, which can be read back, and XAML for other programs. What stands inside of the frame is written by
-// the library QRTVisXMLStream, which has an extension for each class of reps that it knows.
-// QRTSceneServices.h tells what comes back.
+// Help for plug-ins that write scenes as XML: KVXML, which can be read back, and XAML for other programs. QRTSceneServices.h has
+// the functions for hosts, and tells what comes back.
 
 HRESULT QRTWriteXML(QRTRep* rep, QRTLightXmlElementItf* element, const QRTVizXMLStreamOptions& options);
 HRESULT QRTWriteXML(QRTRep* rep, const char* path, const QRTVizXMLStreamOptions& options);
@@ -26,17 +25,17 @@ HRESULT QRTWriteXMLLight(QRTVizViewer* viewer, QRTLightXmlElementItf* element, c
 HRESULT QRTReadXMLLight(const QRTLightXmlElementItf* element, const QRTVizXMLStreamOptions& options,
                         QRT3DLightSourceRep*& light);
 
-// The attribute "xsi:type" names classes in a way of its own; empty: not a class that documents know.
+// The names of classes in the attribute "xsi:type". Empty: documents don't know this class.
 QRTUnicodeString QRTVizXMLConvertToXSIType(const QRTString& className);
 QRTString QRTVizXMLConvertFromXSIType(const QRTUnicodeString& type);
 
 QRTUnicodeString QRTVizXMLFormatString(int value);
 QRTUnicodeString QRTVizXMLFormatString(unsigned value);
 QRTUnicodeString QRTVizXMLFormatString(float value);
-void QRTVizXMLFormatValue(const QRTUnicodeString& text, int& value); ///< 0 for what is no number
+void QRTVizXMLFormatValue(const QRTUnicodeString& text, int& value); ///< the value is 0 where the text is no number
 void QRTVizXMLFormatValue(const QRTUnicodeString& text, unsigned& value);
 void QRTVizXMLFormatValue(const QRTUnicodeString& text, float& value);
 
-/// The first child of that name, with a reference. E_FAIL: none, and null.
+/// Finds the first child with that name. The caller gets a reference. E_FAIL: there is none, and the result is null.
 HRESULT QRTVizXMLGetChild(const QRTLightXmlElementItf* element, const QRTUnicodeString& name,
                           QRTLightXmlElementItf*& child);

@@ -20,8 +20,8 @@ class QRTVizUVRStreamOptions;
 class QRTVizXMLStreamOptions;
 class QRTVizXMLStreamer;
 
-/// A protocol: what other libraries do for a class, whose objects and names QRTVizBaseCodeExtension::GetExt is asked for.
-/// Whoever registers an extension makes its record with ClassID()->GetProtocolId().
+/// Declares a protocol, which is something that plug-ins do for the objects of a class. QRTVizBaseCodeExtension::GetExt finds the
+/// plug-in for an object. A plug-in registers what it does under ClassID()->GetProtocolId().
 #define QRTDeclareProtocol(Class)                                                                                      \
     QRTDeclareClass(Class, QRTVizBaseCodeExtension)                                                                    \
 public:                                                                                                                \
@@ -31,16 +31,16 @@ public:                                                                         
         return &id;                                                                                                    \
     }
 
-/// The records of a class in scene files. Damage marks the stream corrupted.
+/// Writes the objects of a class into scene files, and reads them. Where a file is damaged, the stream is marked as corrupted.
 class QRTProtocolDmuStream : public QRTVizBaseCodeExtension
 {
     QRTDeclareProtocol(QRTProtocolDmuStream)
     virtual HRESULT Stream(QRTStreamer& streamer, const QRTVRXSetting* setting, std::int32_t withCode) = 0;
-    /// A QRTRep* or a QRTVrxHeader*, the caller's. S_FALSE: a scene that lacks what was damaged.
+    /// `read` becomes a QRTRep* or a QRTVrxHeader*, which belongs to the caller. S_FALSE: the scene lacks parts that were damaged.
     virtual HRESULT UnStream(QRTStreamer& streamer, void*& read) = 0;
 };
 
-/// The same in compact streams of refinable surfaces.
+/// Writes the objects of a class into compact files of surfaces that can be refined, and reads them.
 class QRTProtocolUVRStream : public QRTVizBaseCodeExtension
 {
     QRTDeclareProtocol(QRTProtocolUVRStream)
@@ -48,7 +48,7 @@ class QRTProtocolUVRStream : public QRTVizBaseCodeExtension
     virtual HRESULT UnStream(QRTStreamer& streamer, QRTVizUVRStreamOptions& options, QRTRep*& read) = 0;
 };
 
-/// The same in XML documents.
+/// Writes the objects of a class into XML documents, and reads them.
 class QRTProtocolXMLStream : public QRTVizBaseCodeExtension
 {
     QRTDeclareProtocol(QRTProtocolXMLStream)
@@ -58,7 +58,7 @@ class QRTProtocolXMLStream : public QRTVizBaseCodeExtension
                              const QRTVizXMLStreamOptions& options, QRTRep*& read) = 0;
 };
 
-/// Another rep for the same object. Nobody here asks for it.
+/// Makes another rep for the same object. The library itself doesn't ask for it.
 class QRTProtocolAlternateRepProvider : public QRTVizBaseCodeExtension
 {
     QRTDeclareProtocol(QRTProtocolAlternateRepProvider)
@@ -75,16 +75,16 @@ class QRTProtocolHLRPlaneView : public QRTVizBaseCodeExtension
 
 // --- Components ----------------------------------------------------------------------------------------------------------
 
-/// The record of QRTDescribeVrx, offered by that class.
+/// Writes a QRTDescribeVrx into a file, and reads it.
 class QRTIDmuStream : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTIDmuStream, QRTBaseUnknown)
 public:
     virtual HRESULT Write(QRTStreamer& streamer, const QRTVRXSetting* setting, std::int32_t = 0) = 0;
-    virtual HRESULT Read(QRTStreamer& streamer, QRTDescribeVrx*& read) = 0; ///< a new one, the caller's
+    virtual HRESULT Read(QRTStreamer& streamer, QRTDescribeVrx*& read) = 0; ///< the new object belongs to the caller
 };
 
-/// "VRXErrorReporter" tells the user what scene files don't hold.
+/// The component "VRXErrorReporter" tells the user what a scene file couldn't keep.
 class QRTIVRXErrorReporter : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTIVRXErrorReporter, QRTBaseUnknown)
@@ -102,7 +102,7 @@ public:
     virtual int IsFiltered(const QRTListValQRTUnicodeString& names) = 0;
 };
 
-/// For models that only answer what differs: all is written, in the usual way.
+/// A model that writes everything in the usual way. Derive from it to change single answers.
 class QRTExtIVRXModel : public QRTIVRXModel
 {
     QRTDeclareClass(QRTExtIVRXModel, QRTIVRXModel)
@@ -113,14 +113,14 @@ public:
     int IsFiltered(const QRTListValQRTUnicodeString&) override { return 1; }
 };
 
-// What applications keep beside the scene: a component for each container, of its name
+// Data that applications keep beside the scene. Each container is a component with the container's name
 
 class QRTIVRXContainer : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTIVRXContainer, QRTBaseUnknown)
 public:
     virtual HRESULT Stream(QRTVRXContainer* container, QRTBaseUnknown* model,
-                           QRTRep* rep) = 0; ///< failure: no container
+                           QRTRep* rep) = 0; ///< a failure: there is no container
     virtual HRESULT IsShowAndNoShowRequired(QRTBaseUnknown* model, QRTRep* rep, int& answer) = 0;
 };
 

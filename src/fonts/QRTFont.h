@@ -30,34 +30,32 @@ struct QRT2DGeomTextBoundingBox;
 struct QRT2DGeomTextPolylineList;
 struct QRT2DGeomTextTriPrimitiveList;
 
-/// What a font is: the kind of its file.
+/// The kinds of font files.
 enum QRTFontType : std::int32_t {
-    QRTFontTypeNotSet = -1, ///< also a stroke font with double-byte glyph sets
+    QRTFontTypeNotSet = -1, ///< unknown, or a stroke font whose characters have two bytes
     QRTFontTypeStroke,
     QRTFontTypeType1,
-    QRTFontTypeTrueType, ///< single files, collections, end users' own characters
+    QRTFontTypeTrueType, ///< also collections, and characters that users have drawn themselves
     QRTFontTypeCID,
     QRTFontTypeOpenType,
 };
 enum QRTFontStyle : std::int32_t { QRTFontStyleNotSet = 0 }; ///< the font classes' own business
 
-/// A registered font. The second and later faces of a collection are fonts of their own.
+/// What is known of a font before it is loaded. Each face of a collection is a font of its own.
 struct EnvFontGeneralInformationType
 {
-    std::string FileName; ///< the font's name: its file's, with a number before the extension for later faces
+    /// The name of the font. That is the name of its file, with a number before the extension for further faces.
+    std::string FileName;
     std::string FilePath;
     std::string Extension;
-    std::string Language = "Undef"; ///< its character set; the Type 1 reader knows better
+    std::string Language = "Undef"; ///< its character set
     QRTFontType FileKind = QRTFontTypeStroke;
-    std::uint32_t FaceOffset = 0;  ///< of the face's table directory in a collection
-    std::unique_ptr<QRTFont> Font; ///< loaded when it is first asked for
-    bool IsDamaged = false;        ///< reported already
+    std::uint32_t FaceOffset = 0;  ///< where the face begins in a collection
+    std::unique_ptr<QRTFont> Font; ///< null: nobody has asked for the font yet
+    bool IsDamaged = false;        ///< true: it can't be read, and this was reported
 };
 
-/// Base of all fonts, and the registry of the fonts that the library can use.
-///
-/// Fonts are asked for by file name (`sGetFont`), belong to the registry and live until it ends. A font carries what all
-/// kinds share: its place in the registry, the metrics of its character cell and its table of glyphs.
+/// A font. `sGetFont` finds one by the name of its file. Fonts belong to the library, so nobody ends them.
 class QRTFont
 {
     QRTDeclareClass(QRTFont, QRTNoBase)
@@ -67,35 +65,39 @@ public:
     virtual ~QRTFont();
 
     // The font ------------------------------------------------------------------------------------------------------
-    int GetIndex() const { return _Index; } ///< in the registry
+    int GetIndex() const { return _Index; } ///< its number in the list of all fonts
     const std::string& GetName() const { return _Name; }
     const std::string& GetPath() const { return _Path; }
-    QRTFontType GetKind() const { return _Kind; } ///< of its file
-    int GetPitch() const { return _Pitch; }       ///< 1 proportional, 0 fixed, -1 unknown
+    QRTFontType GetKind() const { return _Kind; } ///< the kind of its file
+    int GetPitch() const { return _Pitch; }       ///< 1: letters differ in width, 0: all are equally wide, -1: unknown
     QRTFontType GetFontType() const { return _FontType; }
     QRTFontStyle GetFontStyle() const { return _FontStyle; }
     void GetFontPath(QRTUnicodeString& first, QRTUnicodeString& second) const;
     void SetFontPath(const QRTUnicodeString& first, const QRTUnicodeString& second);
 
-    /// Texts are cut to their buffers and always terminated. `cell`: top, unit height, bottom, right, left.
+    /// Tells all at once. Texts that are too long for their buffers are cut. `cell` gets top, unit height, bottom, right and left.
     void Get(char name[100], char path[300], short& kind, short& pitch, char language[30], short cell[5]) const;
 
     int GetCellTop() const { return _CellTop; }
     int GetCellBottom() const { return _CellBottom; }
     int GetCellRight() const { return _CellRight; }
     int GetCellLeft() const { return _CellLeft; }
-    int GetUnits() const { return _Units; } ///< a text height is divided by it
+    int GetUnits() const { return _Units; } ///< how many of its units the height of a text has
 
-    /// The tables of a TrueType or OpenType font; null for all others.
+    /// The tables of a TrueType or OpenType font. Null: it is of another kind.
     virtual const QRTInternal::SfntFace* GetFace() const { return nullptr; }
 
     // Its glyphs ----------------------------------------------------------------------------------------------------
-    QRTGlyphEntry* GetGlyphEntry(char16_t code) const;                                 ///< null: none (yet)
-    QRTGlyphEntry* SetGlyphEntry(char16_t code, std::unique_ptr<QRTGlyphEntry> entry); ///< replaces; returns the entry
+    /// Null: there is none, or it wasn't needed yet.
+    QRTGlyphEntry* GetGlyphEntry(char16_t code) const;
+    /// Replaces the former entry, and answers the new one.
+    QRTGlyphEntry* SetGlyphEntry(char16_t code, std::unique_ptr<QRTGlyphEntry> entry);
+    /// Calls visit(char16_t code, QRTGlyphEntry& entry) for each, in the order of their codes.
     template <class Visitor>
-    void ForEachGlyphEntry(Visitor visit) const; ///< ascending: visit(char16_t code, QRTGlyphEntry& entry)
+    void ForEachGlyphEntry(Visitor visit) const;
     char16_t GetDefaultCharCode() const { return _DefaultCharCode; }
-    QRTGlyph* GetDefaultGlyph() const { return _DefaultGlyph; } ///< shown for missing characters; null until read
+    /// What is shown for characters that the font lacks; null: it wasn't read yet.
+    QRTGlyph* GetDefaultGlyph() const { return _DefaultGlyph; }
 
     // Text ----------------------------------------------------------------------------------------------------------
     virtual void InitTextShow(const char16_t* codes, int count); ///< outline fonts prepare their glyphs here
@@ -145,7 +147,7 @@ public:
     virtual void AppendLetter(char16_t code, const float origin[2], const float matrix[4],
                               QRT2DGeomTextTriPrimitiveList& list);
 
-    // What the file says --------------------------------------------------------------------------------------------
+    // What the file tells -------------------------------------------------------------------------------------------
     // All but the metrics only of TrueType and OpenType fonts, others fail. Outputs of a failed call may be partly filled:
     // where the outlines are PostScript, as in most .otf files, headers of glyphs hold the advance and the first bearing.
     virtual HRESULT GetFontMetrics(QRTFontMetrics& metrics); ///< a stroke font leaves them as they are
@@ -169,17 +171,18 @@ public:
                                       std::uint32_t faceOffset);
 
     // The registry --------------------------------------------------------------------------------------------------
-    /// Every call builds the registry if it isn't there. Any thread may ask; a font itself serves one thread at a time.
+    /// Any thread may ask for fonts, but only one thread at a time may use a font.
     ///
     /// The fonts of the system are registered, and those of a host. The environment variable QRTFontPath lists its folders, and
     /// the files lie in subfolders of these: `Stroke` (.font), `TrueType` (.ttf, .otf), `OpenType` (.otf), `PostScript` (.pfb,
     /// .pfa, .ps, .t1, .cid) and `Fonts` (.ttf, .otf, .ttc).
 
-    /// Any case of the registered name, such as "DejaVuSans.ttf". Null: not registered or not readable, which is reported.
-    /// From text version 18000 on a TrueType font is represented by its OpenType twin.
+    /// Finds a font by the name of its file, such as "DejaVuSans.ttf". Capitals don't matter. Null: there is no such font, or it
+    /// can't be read, which is reported. With a version from 18000 on, the answer for a TrueType font may be another object for the
+    /// same file.
     static QRTFont* sGetFont(const char* name, unsigned version = 0);
-    static int sGetFontCount();                 ///< without the end users' own characters
-    static const char* sGetFontName(int index); ///< counted from 1, all others from 0
+    static int sGetFontCount();                 ///< doesn't count characters that users have drawn
+    static const char* sGetFontName(int index); ///< here the first font has the number 1, elsewhere 0
     static const char* sGetDefaultFont();       ///< null: there are no fonts
     static void sGetDefaultFont(const char*& name, const char*& variablePitch, const char*& fixedPitch);
     static void sGetFontGeneralInformation(int index, QRTString& name, int& fileKind, QRTString& language);
@@ -187,13 +190,14 @@ public:
                                                 int& italic, QRTString& family, int& proportional, float& italicAngle,
                                                 QRTString& style, QRTString& fullName, QRTString& postScriptName);
     static void sGetFontStyle(int index, int& bold, int& italic);
-    /// Counts from the next loading on. An OpenType twin is loaded once: it keeps its file, also when its font is unloaded.
+    /// Tells where the file of a font lies, for the next time that it is loaded.
     static void sChangeFontPath(const char* name, const char* path);
     static void sUnloadFont(const char* name);
-    static void sResetEnvironment();                                             ///< ends the registry for good
-    static void sSendErrorMessage(const char* className, const QRTError* error); ///< to the standard error stream
-    static void sReportDamage(int index, const QRTError& error); ///< names a font that cannot be read, once
-    static int sFindFontIndex(const char* name); ///< any case; -1: nobody registered it, which is not reported
+    static void sResetEnvironment();                                             ///< ends all fonts for good
+    static void sSendErrorMessage(const char* className, const QRTError* error); ///< writes the error to standard error
+    /// Reports a font that can't be read, but only once.
+    static void sReportDamage(int index, const QRTError& error);
+    static int sFindFontIndex(const char* name); ///< capitals don't matter. -1: there is no such font
     static unsigned sGetVisuFontCurrentVersion() { return 21000; }
 
     /// A file that belongs to a font, such as its metrics: beside it under the same name with another extension (also in

@@ -5,8 +5,10 @@
 
 extern template class QRTBoundedRep<QRT2DBoundingBox>;
 
-/// Base of the nodes of 2D scene graphs, which have a bounding box. They know no layer: a bag for each, hidden by
-/// SetShowMode, serves in drawings. Nor do they keep a SetGeometricModelId: files keep the order of children.
+/// Base of all that a drawing consists of, both parts and groups. It has a bounding box.
+///
+/// Drawings have no layer numbers. Make a group for each layer, and hide it by SetShowMode. They don't keep a SetGeometricModelId
+/// either. Files keep the order of children, by which one finds parts again.
 class QRT2DRep : public QRTBoundedRep<QRT2DBoundingBox>
 {
     QRTDeclareClass(QRT2DRep, QRTRep)

@@ -4,10 +4,8 @@
 
 class QRTStreamer;
 
-/// What 2D and 3D reps have in common: a bounding element, which the next question after a change brings up to date.
-///
-/// A rep that changes marks itself and tells every parent, also when it was marked before. A parent that was marked
-/// already tells nobody: those above it know.
+/// What 2D and 3D reps have in common: bounds, which are measured again when somebody asks for them after a change. A rep that
+/// changes tells the groups above it.
 template <class Bounds>
 class QRTBoundedRep : public QRTRep
 {
@@ -20,24 +18,26 @@ public:
     void SetInvalid() override;
     void ChildChanged(QRTRep& child) override;
     QRTBoundingElement* GetBoundingCube() override { return &_bounds; }
-    void ComputeBoundingElement(int space) override; ///< here there is nothing to measure
+    void ComputeBoundingElement(int space) override; ///< derived classes measure themselves here
 
-    virtual void AddBoundingElement(const Bounds& bounds) { _bounds += bounds; } ///< before a parent has measured it
-    virtual Bounds GetNoshowBoundingElement(int& hidden); ///< hidden reps count too
+    /// Makes the bounds larger. Call it before the rep hangs in a group.
+    virtual void AddBoundingElement(const Bounds& bounds) { _bounds += bounds; }
+    virtual Bounds GetNoshowBoundingElement(int& hidden); ///< the bounds with all hidden reps in them
     virtual Bounds GetShowBoundingElement();
     virtual void Stream(QRTStreamer& streamer, int withTag);
     virtual void UnStream(QRTStreamer& streamer);
 
-    const Bounds& GetBoundingElement() const;      ///< up to date
-    void SetBoundingElement(const Bounds& bounds); ///< marks the parents, not the rep
+    const Bounds& GetBoundingElement() const;      ///< measures the rep first where it has changed
+    void SetBoundingElement(const Bounds& bounds); ///< sets the bounds, and tells the groups above
     void ResetBoundingElement() { _bounds.SetEmpty(); }
 
 protected:
-    /// The first line of a visit: 0 ends it. Sets `inside` for the children when the rep lies wholly inside the view.
+    /// Each Draw function begins with it, and returns where it answers 0. It sets `inside` for the children where the rep lies
+    /// wholly inside the view.
     int OkToDraw(QRTRender& render, int* inside);
-    int IsDrawableNow(QRTRender& render) const; ///< the render's answer for attributes and bounds
+    int IsDrawableNow(QRTRender& render) const; ///< whether the render draws a rep with these attributes and bounds
 
-    void TellParents(); ///< that the bounds changed
+    void TellParents(); ///< tells the groups above that the bounds have changed
     bool IsWithinBounds(const QRTRender& render) const;
 
     [[no_unique_address]] Bounds _bounds; // what derives from here uses the gap at its end

@@ -5,7 +5,7 @@
 class QRTViewpoint;
 class QRTViewport;
 
-/// A primitive whose geometry depends on the view: it is worked out anew for every frame.
+/// Base of primitives whose shape depends on the view, such as texts that face the reader. They are computed anew for each frame.
 class QRTDynamicGP : public QRTGraphicPrimitive
 {
     QRTDeclareClass(QRTDynamicGP, QRTGraphicPrimitive)
@@ -15,6 +15,6 @@ public:
     using QRTGraphicPrimitive::IsAKindOf;
     void Draw(QRTRender& render) override;
 
-    /// Draws through the immediate operations of the render. Without a view both pointers are null.
+    /// Draws by the functions of the render whose names begin with ImmediateDraw. Where there is no view, both pointers are null.
     virtual void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport) = 0;
 };

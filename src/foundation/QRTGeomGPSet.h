@@ -9,41 +9,46 @@
 
 class QRTGraphicPrimitive;
 
-/// The primitives of one kind that a tessellated body holds, with their looks. The sets of a body form a chain, by
-/// ascending kind, and end with its head. Primitives and looks that are set belong to the set.
+/// The primitives of one kind that a body has, with their looks. The sets of a body form a chain, sorted by their kind. The first
+/// set ends all others. A set takes over the primitives and looks that it gets.
 class QRTGeomGPSet
 {
 public:
-    static QRTGeomGPSet* Allocate(int size, QRTGeomType type); ///< points, lines and faces have a look each
+    /// Makes the kind of set that fits: points, lines and faces have a look each.
+    static QRTGeomGPSet* Allocate(int size, QRTGeomType type);
 
-    virtual ~QRTGeomGPSet(); ///< with the sets behind it
+    virtual ~QRTGeomGPSet(); ///< ends the sets behind it, too
     QRTGeomGPSet(const QRTGeomGPSet&) = delete;
     QRTGeomGPSet& operator=(const QRTGeomGPSet&) = delete;
 
-    virtual HRESULT Resize(unsigned size); ///< E_FAIL: sets don't shrink. New elements are null
+    virtual HRESULT Resize(unsigned size); ///< new elements are null. E_FAIL: the set would become smaller
     virtual int WithNotStreamedGas() const { return 0; }
     virtual QRTGraphicAttributeSet* GetGAS(int) { return nullptr; }
-    virtual QRTGraphicAttributeSet* GetGAS() { return nullptr; } ///< the one that all share
+    /// The look that all elements share; null: each has its own.
+    virtual QRTGraphicAttributeSet* GetGAS() { return nullptr; }
     virtual QRTGraphicPrimitive* GetGP(int i);
     virtual HRESULT SetGAS(int, QRTGraphicAttributeSet*) { return E_FAIL; }
     virtual HRESULT SetGAS(QRTGraphicAttributeSet*) { return E_FAIL; }
     virtual HRESULT SetGP(int i, QRTGraphicPrimitive* primitive);
 
     QRTGeomType GetType() const { return _type; }
-    int GetSize() const { return static_cast<int>(_primitives.size()) - _withBuffer; } ///< without the buffer
+    /// How many primitives there are. A buffer at the end doesn't count.
+    int GetSize() const { return static_cast<int>(_primitives.size()) - _withBuffer; }
     int WithGAS() const { return _type >= QRTGeomPoints && _type <= QRTGeomFaces; }
-    int WithBuffer() const { return _withBuffer; } ///< the last element is a buffer for the others
+    int WithBuffer() const { return _withBuffer; } ///< 1: the last element is the vertex buffer of the others
     void SetBuffer(unsigned on) { _withBuffer = on & 1; }
     QRTGeomGPSet* GetNext() const { return _next; }
-    void SetNext(QRTGeomGPSet* next) { _next = next; } ///< the former one isn't ended
+    void SetNext(QRTGeomGPSet* next) { _next = next; } ///< doesn't end the former next set
 
-    QRTGeomGPSet* Get(QRTGeomType type); ///< from here on; null: none
-    HRESULT Insert(QRTGeomGPSet* set);   ///< behind this head; E_FAIL: null, or there is one of its type
+    QRTGeomGPSet* Get(QRTGeomType type); ///< searches from this set on; null: there is none
+    /// Puts the set into the chain behind this first one. E_FAIL: it is null, or there is one of its kind.
+    HRESULT Insert(QRTGeomGPSet* set);
 
 protected:
     explicit QRTGeomGPSet(QRTGeomType type, int size = 0) : _type(type), _primitives(size) {}
     bool HasElement(int i) const { return 0 <= i && i < static_cast<int>(_primitives.size()); }
-    void TakeContent(QRTGeomGPSet& other); ///< all but the looks; the other one is left empty and alone
+    /// Takes the primitives, but not the looks. The other set is empty afterwards, and in no chain.
+    void TakeContent(QRTGeomGPSet& other);
 
 private:
     QRTGeomType _type;
@@ -52,7 +57,7 @@ private:
     QRTGeomGPSet* _next = nullptr;
 };
 
-/// With a look for each primitive.
+/// A set in which each primitive has a look of its own.
 class QRTGeomGPAndGASSet : public QRTGeomGPSet
 {
 public:
@@ -68,7 +73,7 @@ private:
     std::vector<std::unique_ptr<QRTGraphicAttributeSet>> _looks;
 };
 
-/// With one look for all.
+/// A set in which all primitives share one look.
 class QRTGeomGPSharedGASSet : public QRTGeomGPSet
 {
 public:
@@ -88,7 +93,7 @@ private:
     std::unique_ptr<QRTGraphicAttributeSet> _look;
 };
 
-/// With one look for all in streams, and another for each in pictures.
+/// A set in which each primitive has a look of its own in pictures, while files keep one for all.
 class QRTGeomGPColoredSet : public QRTGeomGPSharedGASSet
 {
 public:
@@ -98,7 +103,7 @@ public:
     HRESULT Resize(unsigned size) override;
     int WithNotStreamedGas() const override { return 1; }
     QRTGraphicAttributeSet* GetGAS(int i) override { return HasElement(i) ? &_looks[i] : nullptr; }
-    HRESULT SetGAS(int i, QRTGraphicAttributeSet* look) override; ///< copied
+    HRESULT SetGAS(int i, QRTGraphicAttributeSet* look) override; ///< copies the look
 
 private:
     friend QRTGeomGPColoredSet* QRTUpgradeGeomGPSet(QRTGeomGPSharedGASSet* set, QRTGeomGPSet* previous);
@@ -106,6 +111,6 @@ private:
     std::vector<QRTGraphicAttributeSet> _looks;
 };
 
-// A set in the other form, in the place of the given one, which ends. `previous` stands before it in the chain, or is null.
+// Replaces a set by one of the other kind, and ends the former. `previous` is the set before it in the chain, or null.
 QRTGeomGPColoredSet* QRTUpgradeGeomGPSet(QRTGeomGPSharedGASSet* set, QRTGeomGPSet* previous);
 QRTGeomGPSharedGASSet* QRTDowngradeGeomGPSet(QRTGeomGPColoredSet* set, QRTGeomGPSet* previous);

@@ -12,8 +12,8 @@ class QRTVizMetaClass;
 class QRTVizMetaClassList;
 class QRTVizPrimitive;
 
-/// A leaf of the scene graphs: one piece of geometry that a render is asked to draw. Primitives are shared by counting;
-/// the last `Release` ends them, once no frame reads them any more.
+/// One piece of geometry, such as a line or a face, which a rep draws. Several reps may share a primitive. It ends with the last
+/// `Release`, once no frame reads it any more.
 class QRTGraphicPrimitive : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTGraphicPrimitive, QRTBaseUnknown)
@@ -21,7 +21,7 @@ class QRTGraphicPrimitive : public QRTBaseUnknown
 
 public:
     QRTGraphicPrimitive() = default;
-    QRTGraphicPrimitive(const QRTGraphicPrimitive& other); ///< with a decoration of its own
+    QRTGraphicPrimitive(const QRTGraphicPrimitive& other); ///< copies the decoration, too
     QRTGraphicPrimitive& operator=(const QRTGraphicPrimitive& other);
     ~QRTGraphicPrimitive() override;
 
@@ -30,7 +30,7 @@ public:
     static void operator delete(void* block);
     static void operator delete(void* block, void*, void*, int);
 
-    // Kinds override MetaClass and VizIsA alone, and say `using QRTGraphicPrimitive::IsAKindOf`.
+    // A derived class overrides only MetaClass and VizIsA, and has a line `using QRTGraphicPrimitive::IsAKindOf;`
     virtual int IsAKindOf(const QRTVizMetaClassList& kinds) const;
     virtual int IsAKindOf(const QRTVizMetaClass& kind) const;
     virtual const QRTVizMetaClass& MetaClass() const;
@@ -38,25 +38,28 @@ public:
 
     virtual void Stream(QRTStreamer& streamer, int withTag);
     virtual void UnStream(QRTStreamer& streamer);
-    virtual void Draw(QRTRender& render) = 0; ///< calls exactly one operation of the render
+    virtual void Draw(QRTRender& render) = 0; ///< calls the one operation of the render that is for this kind
     virtual void ComputeTextureCoordinates(const QRTMappingOperator& mapping);
     virtual void Empty();
-    virtual int DetailCulling(QRTRender* render);           ///< 1; kinds that ask their render answer 0 without one
-    virtual void ResetDLs();                                ///< gives up what a driver keeps for it
-    virtual QRTVizPrimitive* GetVizPrimitive(int& created); ///< null, created 0. Not 0: the caller destroys it
+    /// Whether it is large enough to be drawn. 1: yes. Kinds that have to ask the render answer 0 where that is null.
+    virtual int DetailCulling(QRTRender* render);
+    virtual void ResetDLs(); ///< drops what the driver keeps for it
+    /// Its compact form; null: there is none. With `created` 1 the caller ends it.
+    virtual QRTVizPrimitive* GetVizPrimitive(int& created);
     virtual void SetVizPrimitive(QRTVizPrimitive* primitive, int owned);
 
     std::uint32_t AddRef() override;
     std::uint32_t Release() override;
-    static void Destroy(QRTGraphicPrimitive* primitive); ///< now, or after the frames that may still read it
-    static void Skip(QRTStreamer& streamer);             ///< over the fields of this base
+    static void Destroy(QRTGraphicPrimitive* primitive); ///< ends it, once no frame reads it any more
+    static void Skip(QRTStreamer& streamer);             ///< reads past the fields of this base class
 
     unsigned GetGeometricModelId() const { return _geometricModelId; }
     void SetGeometricModelId(unsigned id) { _geometricModelId = id; }
 
-    // Bytes that an application attaches, 65,534 at most. "Unknown" is a decoration without known bytes.
-    HRESULT GetDecoration(char*& data, int& size) const; ///< E_FAIL: none. The caller calls delete[]
-    void SetDecoration(const char* data, int size);      ///< a size out of range changes nothing
+    // A decoration is bytes that an application attaches, up to 65,534
+    /// E_FAIL: there is none. The caller ends the bytes by delete[].
+    HRESULT GetDecoration(char*& data, int& size) const;
+    void SetDecoration(const char* data, int size); ///< does nothing where there are too many bytes
     int IsDecoration() const { return _decoration != nullptr; }
     static const char* GetUnknownDecoration();
 

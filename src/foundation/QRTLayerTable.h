@@ -3,7 +3,7 @@
 #include <array>
 #include <bitset>
 
-/// Which layers are hidden: a byte for each, not 0 where the layer is filtered out.
+/// Tells which layers are hidden. It has a byte for each, which is 0 where the layer is shown.
 using QRTLayerTable = std::array<unsigned char, 1024>;
 
 /// Some layers.

@@ -4,18 +4,18 @@
 
 #include <vector>
 
-/// A primitive as a display list takes it.
+/// A primitive, as a display list gets it.
 struct QRTLeafPiece
 {
     const void* primitive;
     std::uint8_t opcode, stream;
     QRTGraphicAttributeSet look;
-    bool isEdge : 1 = false;    ///< only there where the view shows edges
-    bool isWire : 1 = false;    ///< a surface of which only the wires are drawn
-    bool isOutline : 1 = false; ///< QRTInternal::DrawnLines, of which a part shows
-    bool isBorder : 1 = false;  ///< a face that only shows where a cut ends it
+    bool isEdge : 1 = false;    ///< it is only drawn in views that show edges
+    bool isWire : 1 = false;    ///< only the wires of this surface are drawn
+    bool isOutline : 1 = false; ///< it is a QRTInternal::DrawnLines, of which only a part is seen
+    bool isBorder : 1 = false;  ///< only the place where a cut ends this face is drawn
 
-    // In a block: from the first of these levels of detail on, up to the second
+    // It is drawn from the first of these levels of detail on, up to the second
     static constexpr std::uint8_t AllLevels = 255;
     std::uint8_t firstLevel = 0, endLevel = AllLevels;
 
@@ -24,16 +24,16 @@ struct QRTLeafPiece
     bool operator==(const QRTLeafPiece&) const = default;
 };
 
-/// What a leaf draws whenever it is seen, so that its bag can pack it: level after level, the finest first.
+/// What a part draws whenever it is seen. Its bag keeps this in a block. Levels of detail follow each other, the finest first.
 struct QRTLeafContent
 {
-    // What is asked for
-    bool areFacesLit = true;     ///< else edges may take their colour
-    bool areEdgesAlike = false;  ///< … unless the body's own edges have one
-    bool withOutlines = false;   ///< of bodies
-    bool areAllOutlined = false; ///< … and of all other surfaces
-    bool showsEdges = false;     ///< beside these
-    bool takesLineType = false;  ///< that of a rep above
+    // The question
+    bool areFacesLit = true;     ///< false: edges may take the colour of faces
+    bool areEdgesAlike = false;  ///< all edges have the same look, but for those of a body with a look for them
+    bool withOutlines = false;   ///< the outlines of bodies are wanted
+    bool areAllOutlined = false; ///< the outlines of all surfaces are wanted
+    bool showsEdges = false;     ///< edges are wanted
+    bool takesLineType = false;  ///< a rep above lends its type of lines
 
     // The answer
     std::vector<QRTLeafPiece> pieces;

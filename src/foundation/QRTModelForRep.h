@@ -5,18 +5,19 @@
 
 class QRTRep;
 
-/// What a rep shows, for applications without a model of their own. Rep and model know each other without counting: whoever
-/// ends a rep first calls `UnreferenceRep`, or ends the model.
+/// The model behind a rep, for applications that have no model of their own. Before you end the rep, call `UnreferenceRep` or end
+/// the model.
 class QRTModelForRep : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTModelForRep, QRTBaseUnknown)
 public:
-    virtual void SetRep(QRTRep* rep); ///< its identificator leads here from then on; null changes nothing
+    /// The identificator of the rep leads to this model from then on. Null changes nothing.
+    virtual void SetRep(QRTRep* rep);
     virtual QRTRep* GiveRep() { return _rep; }
     void UnreferenceRep() { _rep = nullptr; }
 
     const QRTList<int>& GetSubElementList() const { return _subElements.Get(); }
-    void SetSubElementList(const QRTList<int>& indices) { _subElements.Set(indices); } ///< copies the values
+    void SetSubElementList(const QRTList<int>& indices) { _subElements.Set(indices); } ///< copies the numbers
 
 protected:
     QRTModelForRep() = default;

@@ -3,17 +3,17 @@
 #include "foundation/QRTGraphicPrimitive.h"
 #include "system/QRTRef.h"
 
-/// A part of what a rep shows: its index there and its primitive.
+/// The model behind a single face or edge of a rep. It knows the number of the element, and its primitive.
 class QRTModelForSubElement : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTModelForSubElement, QRTBaseUnknown)
 public:
     int GetIndex() const { return _index; }
     void SetIndex(int index) { _index = index; }
-    virtual QRTGraphicPrimitive* GetGraphicalObject(); ///< with a reference for the caller, or null
+    virtual QRTGraphicPrimitive* GetGraphicalObject(); ///< the caller gets a reference; null: there is none
     void SetGraphicalObject(QRTGraphicPrimitive* primitive) { _primitive = QRTRef<QRTGraphicPrimitive>(primitive); }
 
-    int IsEqual(const QRTBaseUnknown* other) const override; ///< also another object for the same part
+    int IsEqual(const QRTBaseUnknown* other) const override; ///< 1: the other object stands for the same element
 
 private:
     int _index = 0;

@@ -2,7 +2,7 @@
 
 #include "system/QRTBaseUnknown.h"
 
-/// The 64 bits by which an application knows what a rep shows: an object, a pointer or a number, as it chooses.
+/// Tells an application what a rep shows. It holds 64 bits, which may be an object, a pointer or a number.
 class QRTModelIdentificator : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTModelIdentificator, QRTBaseUnknown)
@@ -10,7 +10,7 @@ public:
     QRTModelIdentificator() = default;
     QRTModelIdentificator(std::int64_t id) : _id(id) {}
     QRTModelIdentificator(void* id) : _id(reinterpret_cast<std::intptr_t>(id)) {}
-    QRTModelIdentificator(QRTBaseUnknown* object) { SetModelId(object); } ///< its implementation; null: 0
+    QRTModelIdentificator(QRTBaseUnknown* object) { SetModelId(object); } ///< null stands for 0
 
     QRTBaseUnknown* GetId() const { return reinterpret_cast<QRTBaseUnknown*>(_id); }
     void* GetVoidId() const { return reinterpret_cast<void*>(_id); }
@@ -27,7 +27,7 @@ public:
     void SetModelId(void* id) { *this = QRTModelIdentificator(id); }
     void SetModelId(std::int64_t id) { *this = QRTModelIdentificator(id); }
 
-    /// The object was a view on a layout sheet when it was given; nobody knows whether it still lives.
+    /// True: the object was a view on a layout sheet when it was set. It may have ended since.
     bool IsSheetView() const { return _isSheetView; }
 
 private:

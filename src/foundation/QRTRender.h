@@ -65,12 +65,12 @@ class QRTVizVoxelGP;
 
 enum QRTSymbolType : std::int32_t;
 
-/// What a scene graph is walked with. Reps ask it whether and how they are drawn, each primitive calls one operation of
-/// its kind, and what the two change on the way is undone in reverse order. Kinds of renders override what they need:
-/// an operation without a word here does nothing, a question answers 0.
+/// Walks through a scene, to draw, pick or measure it. Each rep asks the render whether it is drawn, and each primitive calls the
+/// operation for its kind. What a rep changes on the way, such as the colour, is undone after it. Derived renders override what
+/// they need. In this base, operations without a comment do nothing, and questions answer 0.
 ///
-/// A render serves one walk on one thread. For what hangs below a matrix it makes a child of itself (`PushMatrix`), in
-/// whose frame the view stands; the caller draws with the child and hands it back.
+/// A render serves one walk on one thread. For reps below a matrix `PushMatrix` answers another render, which knows the view in the
+/// coordinates of these reps. The caller draws with it, and gives it back to `PopMatrix`.
 class QRTRender
 {
     QRTDeclareClass(QRTRender, QRTNoBase)
@@ -86,33 +86,35 @@ public:
     virtual void DrawPathes(QRTList<QRTRepPath>& paths, QRTViewpoint& viewpoint, int furtiveLevel);
     virtual void BeginDraw(QRTViewpoint& viewpoint);
     virtual void EndDraw(QRTViewpoint& viewpoint);
-    virtual QRT3DViewpoint* Get3DViewpoint() const;                 ///< null outside a 3D view
-    virtual int GetCurrentMatrix(QRT4x4Matrix& modelToWorld) const; ///< 0: nothing written
+    virtual QRT3DViewpoint* Get3DViewpoint() const; ///< null: this is no 3D view
+    /// 0: it is unknown, and the argument stays as it is.
+    virtual int GetCurrentMatrix(QRT4x4Matrix& modelToWorld) const;
 
     // Attributes
-    virtual void InheritAttributes(const QRTGraphicAttributeSet* attributes, int mode); ///< null: nothing
+    virtual void InheritAttributes(const QRTGraphicAttributeSet* attributes, int mode); ///< null does nothing
     virtual void InheritElementType(int type, int on);
     virtual void SetCurrentAttribute(const QRTGraphicAttributeSet& attributes);
     void SetCurrentAttribute(int lookWord, int colorWord);
-    virtual void SetCurrentMaterial(QRTGraphicMaterial* material); ///< null: the default one
+    virtual void SetCurrentMaterial(QRTGraphicMaterial* material); ///< null stands for the default material
     virtual QRTGraphicMaterial* SetCurrentMaterialShader(QRTGraphicMaterial* material,
                                                          const QRTBoundingElement* bounds);
-    QRTGraphicMaterial* SetCurrentMaterialShader(QRTGraphicMaterial* material); ///< the material, when its effect runs
+    /// Answers the material where its effect can be drawn.
+    QRTGraphicMaterial* SetCurrentMaterialShader(QRTGraphicMaterial* material);
     virtual const QRTGraphicAttributeSet& GetInheritedColor() const { return _inheritedColor; }
     virtual const QRTGraphicAttributeSet& GetInheritedASMColor() const { return _inheritedASMColor; }
     virtual const QRTGraphicAttributeSet& GetInherited2DModeColor() const { return _inherited2DModeColor; }
     virtual void SetForeground(const int& index);
     virtual void SetForegroundRGBA(int rgba);
-    /// Between both a primitive lays something under itself, in the colour of this look alone: neither highlights nor groups
-    /// lend it theirs.
+    /// A primitive calls it before it lays something under itself, and EndCover after that. Neither highlights nor groups change
+    /// this look.
     virtual void BeginCover(const QRTGraphicAttributeSet& look);
     void EndCover() { ApplyColor(_currentAttribute); }
     virtual void SetLineAttributes(const int& thickness, const int& lineType);
-    bool ShowsMaterialOf(const QRTRep& rep) const; ///< and none that another rep lends it
+    bool ShowsMaterialOf(const QRTRep& rep) const; ///< false: it has none, or another rep lends it one
     virtual void SetMaterialProperties(QRTGraphicMaterial& material);
     virtual void SetTexture(int on, QRTGraphicMaterial& material);
 
-    // Is it worth drawing? 1: yes. `element` is the place of a primitive in its rep
+    // Whether something is drawn. 1: yes. `element` is the place of a primitive in its rep
     virtual int IsDrawable(const QRTList<int>& elements);
     virtual int IsDrawable(int element);
     virtual int IsDrawable(const QRTGraphicAttributeSet& attributes);
@@ -128,7 +130,8 @@ public:
     virtual int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT2DBoundingBox& box, int element);
     virtual int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT2DBoundingBox& box, const QRTRep& rep);
     int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT3DBoundingSphere& sphere, int element);
-    virtual int IsSeen(const float* point, const float* normal); ///< the side that the normal leaves looks at the eye
+    /// 1: the side to which the normal points is turned to the eye.
+    virtual int IsSeen(const float* point, const float* normal);
     virtual int IsToSmall(const QRT2DBoundingBox& box);
     virtual int IsToSmall(const QRT3DBoundingSphere& sphere);
     virtual int IsInside(const QRT2DBoundingBox& box);
@@ -139,7 +142,7 @@ public:
     virtual float Get3DModelSag(const QRT3DBoundingSphere& sphere);
     virtual float Get2DModelSag();
 
-    // The same for primitives, point by point. Renders with a clipping box or a cursor override these
+    // Whether single points of primitives are drawn. Renders with a clipping box or a cursor override these
     virtual int IsDrawable(float x, float y, float z);
     virtual int CheckTriangleVersusBox(const float* nine, const QRT4x4Matrix* matrix, float tolerance);
     virtual int CheckTriangleStripVersusBox(const float* vertices, int length, const void* indices, int indexType,
@@ -152,28 +155,29 @@ public:
     // The visit of a rep. `inside`: an ancestor lies wholly inside the view. `state` is null at first and belongs to one
     // pair of calls; the low 32 bits are used
     virtual void DrawRepresentation(QRTRep& rep);
-    virtual int DrawRepresentation(QRTRep& rep, int inside, void*& state); ///< calls the one above; 0: nothing below it
-    virtual int EndDrawRepresentation(QRTRep& rep, void*& state);          ///< always follows
-    virtual int FilterRepresentation(QRTRep& rep);                         ///< not 0: filtered out
+    /// Calls the function above. 0: nothing below the rep is visited.
+    virtual int DrawRepresentation(QRTRep& rep, int inside, void*& state);
+    virtual int EndDrawRepresentation(QRTRep& rep, void*& state); ///< always called after DrawRepresentation
+    virtual int FilterRepresentation(QRTRep& rep);                ///< not 0: a filter leaves the rep out
     virtual void EndFilterRepresentation(QRTRep& rep);
     virtual void PushFilter(QRTVisFilter* filter);
     virtual void PopFilter(QRTVisFilter* filter);
     virtual void AddInstance(QRTRep* rep);
-    /// Takes lines of which the driver shows those that are outlines, see QRTInternal::DrawnLines. Else faces come
-    /// before AddInstance.
+    /// True: the render takes all lines that may be outlines, and the driver shows those that are. Others get the faces before
+    /// AddInstance.
     virtual bool TakesWholeOutlines() const { return false; }
-    /// Shows where cuts end what is highlighted: that takes its faces all the same.
+    /// True: the render shows where a cut ends highlighted parts, for which it needs their faces.
     virtual bool MakesCutBorders() const { return false; }
-    /// What is visited lies in a cut. There faces say whether they are of a solid, and are seen from both sides anyway.
+    /// True: the parts that are visited are cut, and solids are closed there.
     virtual bool ClosesSolids() const { return false; }
-    /// Which children of a long list are visited: false for all, else their places in ascending order.
+    /// Chooses which children of a long list are visited. False: all of them. True: `chosen` has their places, in ascending order.
     virtual bool ChooseChildren(QRTRep& parent, std::vector<std::uint32_t>& chosen);
     virtual bool DrawLeavesOf(QRTRep& bag, int inside); ///< true: its children are drawn, the simple ones all at once
-    /// Frames draw what lies in a bag's block by one matrix for each part, which leads to the frame of that bag. A visit to the
-    /// child at this place, -1 for none of them, is rounded as they are. True: LeaveBlock follows.
+    /// Frames draw parts in blocks, with one matrix for each part that leads to the bag of the block. After this call a visit
+    /// rounds places in the same way, for the child with this number, or -1 for none. True: call LeaveBlock afterwards.
     virtual bool EnterBlock(const QRTRep&, int) { return false; }
     virtual void LeaveBlock() {}
-    virtual QRTRender* PushMatrix(const QRT3x3Matrix& matrix); ///< null: the content is not visited
+    virtual QRTRender* PushMatrix(const QRT3x3Matrix& matrix); ///< null: what hangs below isn't visited
     virtual QRTRender* PushMatrix(const QRT4x4Matrix& matrix);
     virtual void PopMatrix(QRTRender* child); ///< null is ignored
     virtual void operator*=(const QRT3x3Matrix& matrix);
@@ -197,19 +201,22 @@ public:
     virtual void SetMultiThreadMode(int on);
     virtual void SetGPUStorageManager(QRTVisGPUStorageManager* manager) { _gpuStorageManager = manager; }
     virtual void SetTexturesStorageManager(QRTVisTexturesStorageManager* manager) { _texturesStorageManager = manager; }
-    virtual void PushToleranceScale(float scale) { _toleranceScale = scale; } ///< the caller keeps the former scale …
-    virtual void PopToleranceScale(float former) { _toleranceScale = former; } ///< … and gives it back
+    virtual void PushToleranceScale(float scale) { _toleranceScale = scale; }  ///< read the former scale before
+    virtual void PopToleranceScale(float former) { _toleranceScale = former; } ///< takes the former scale
     virtual void GetToleranceScale(float& scale) const { scale = _toleranceScale; }
-    static constexpr unsigned EvenRefinement = 3; ///< for the next: the quality is the length of all pixels
-    virtual void ActivateRefinement(unsigned mode) { _refinement = mode; } ///< 0 none, 1 inside, 2 partly inside
+    /// For ActivateRefinement: all pixels have the same length.
+    static constexpr unsigned EvenRefinement = 3;
+    /// 0: none, 1: for reps inside the view, 2: for reps partly inside.
+    virtual void ActivateRefinement(unsigned mode) { _refinement = mode; }
     virtual void SetQuality(float quality) { _quality = quality; }
     float GetEvenPixel() const { return _refinement == EvenRefinement ? _quality : 0; }
-    /// What it draws covers lines that were computed for dots of this size, so both are refined alike. 0: there are none.
+    /// Tells that lines were computed for dots of this size. Faces that cover them are refined as they were. 0: there are no such
+    /// lines.
     void CoverLines(double sizeOfDots) { _sizeOfDots = sizeOfDots; }
     double GetSizeOfDots() const { return _sizeOfDots; }
     virtual QRTVizVertexBuffer* SetCurrentVertexBuffer(QRTVizVertexBuffer* buffer); ///< the former one
 
-    // Primitives. After "calls" stands what the base does
+    // Primitives. Comments tell what this base does
     virtual void Draw2DMarker(QRT2DMarkerGP& marker);             ///< calls ImmediateDraw2DMarker
     virtual void Draw2DLine(QRT2DLineGP& line);                   ///< calls ImmediateDraw2DLine
     virtual void Draw2DRectangle(QRT2DRectangleGP& rectangle);    ///< calls ImmediateDraw2DPolygon with four points
@@ -257,9 +264,9 @@ public:
                                     QRT3DViewport* viewport); ///< calls DrawQRTViz3DLine
     virtual void DrawPrimitiveSet(QRTVizPrimitiveSet* set);
     virtual void DrawPrimitiveSet(QRTVizPrimitiveSet* set, QRT3DViewpoint* viewpoint,
-                                  QRT3DViewport* viewport); ///< each member draws itself
+                                  QRT3DViewport* viewport); ///< lets each member draw itself
 
-    // Forms with a texture. Those of stored faces call the plain one
+    // Primitives with a texture. Those for faces call the operation without one
     virtual void Draw3DFace1DTexture(QRT3DFaceGP& face);
     virtual void Draw3DFace2DTexture(QRT3DFaceGP& face);
     virtual void Draw3DFaceMultiTexture(QRT3DFaceGP& face);
@@ -282,7 +289,7 @@ public:
     virtual void DrawQRTViz3DFace2DTexture(QRTViz3DFace* face);
     virtual void DrawQRTViz3DFaceMultiTexture(QRTViz3DFace* face);
 
-    // Immediate operations: bare geometry, in which primitives that depend on the view draw themselves
+    // Plain geometry. Primitives whose shape depends on the view draw themselves by these operations
     virtual void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol);
     virtual void ImmediateDraw3DPolyline(const float* points, int count,
                                          TessFlag flag); ///< calls ImmediateDraw3DLine, kind 1
@@ -320,10 +327,10 @@ public:
     void SetViewMode(int bits, int on); ///< the only way to change the view mode
     void GetWidthAndHeight(float& width, float& height) const;
     void SetWidthAndHeight(float width, float height);
-    void SetDomeWH(float size); ///< a square of square pixels
+    void SetDomeWH(float size); ///< sets a square view with square pixels
     float GetMMInSupportUnit() const { return _pixelsPerMillimetre; }
     float GetPixelRatioWH() const { return _pixelRatio; }
-    // The model length of a pixel, and of a millimetre on screen: without a point in 2D views, with one in 3D views
+    // The length in the model of a pixel, and of a millimetre on the screen. 3D views need a point for that, 2D views don't
     float GetPixelFromModelRatio() const;
     float GetPixelFromModelRatio(const QRTMathPointf& at) const;
     float GetMMFromModelRatio() const;
@@ -353,12 +360,13 @@ public:
     int GetGeomTextNumber() const { return _geomTextNumber; }
     QRTVisGPUStorageManager* GetGPUStorageManager() const { return _gpuStorageManager; }
     QRTVizVertexBuffer* GetCurrentVertexBuffer() const { return _currentVertexBuffer; }
-    void UpdateFrameCounterOnGPUStorage(unsigned identifier, unsigned space); ///< what is drawn now is in use
+    /// Notes that the card needs this data now.
+    void UpdateFrameCounterOnGPUStorage(unsigned identifier, unsigned space);
 
-    // What lies off the working plane in a 2D mode. The state lasts until the last lock is gone
+    // How parts beside the working plane look in a 2D mode. The state stays until the last lock is released
     void Set2DMode(QRTVis2DModeType mode) { _2DMode = mode; }
     QRTVis2DModeType Get2DMode() const { return _2DMode; }
-    void Set2DModeState(int state); ///< -1 or 1 is kept, 0 only locks
+    void Set2DModeState(int state); ///< keeps -1 or 1; 0 only locks the present state
     int Get2DModeState() const { return _2DModeState; }
     void Lock2DMode() { ++_2DModeLocks; }
     void Unlock2DMode();

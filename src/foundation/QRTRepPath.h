@@ -13,8 +13,9 @@ class QRTViewpoint;
 /// What the user is doing with the content of a path; the library only keeps it.
 enum QRTInteractiveContext : std::int32_t { QRTInteractiveContextDefault = 2 };
 
-/// The way from the scene down to one of its parts: first the scene, then each group, at last the part. So it tells which of several
-/// places of a part is meant. Reps that have ended since are null in it. A path that is shared ends with its last `Release`.
+/// The way from the scene down to one of its parts: first the scene, then each group, at last the part. So it tells which of
+/// several places of a part is meant. Reps that have ended since are null in it. A path that is shared ends with its last
+/// `Release`.
 class QRTRepPath
 {
 public:
@@ -67,7 +68,8 @@ public:
     int IsAsInScene() const { return _common->asInScene; }
     void SetAsInScene(int on) { _common.Set(&Common::asInScene, on); } ///< 1 draws the last rep as the scene does
 
-    // The faces and edges of the last rep that are meant, by their number. None: all of it
+    // The faces and edges of the last rep that are meant, by their numbers. The list has pointers to these: `*list[i]` is a number.
+    // Where it is empty, the whole rep is meant
     const QRTList<int>& GetSubElementList() const { return _subElements.Get(); }
     int HasSubElement() const { return _subElements.Get().Size(); }                    ///< how many there are
     void SetSubElementList(const QRTList<int>& indices) { _subElements.Set(indices); } ///< copies the values

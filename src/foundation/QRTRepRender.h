@@ -9,7 +9,7 @@ class Visit;
 class QRTVisFiltersStack;
 class l_QRTVisClippingSectionsFilter;
 
-/// A render that walks reps: filters, view modes of reps, references and the lists of viewpoints.
+/// A render that walks through the reps of viewpoints. It applies filters, and the view modes that reps have.
 class QRTRepRender : public QRTRender
 {
     QRTDeclareClass(QRTRepRender, QRTRender)
@@ -18,7 +18,7 @@ public:
     using QRTRender::IsDrawable;
     using QRTRender::IsInside;
 
-    explicit QRTRepRender(const QRTSupport& support); ///< with the filters of the support
+    explicit QRTRepRender(const QRTSupport& support); ///< takes the filters of the support
     ~QRTRepRender() override;
 
     // Frames
@@ -26,10 +26,10 @@ public:
     void DrawFurtive(QRTList<QRTViewpoint>& viewpoints, int stereo, float value) override;
     void DrawDialog(QRTList<QRTViewpoint>& viewpoints, int stereo, float value) override;
     void BeginDraw(QRTViewpoint& viewpoint) override;
-    virtual void BeginDraw(QRTViewpoint& viewpoint, unsigned list); ///< 0 the scene, 1 furtive, 2 dialog
+    virtual void BeginDraw(QRTViewpoint& viewpoint, unsigned list); ///< list 0: the scene, 1: furtive reps, 2: dialogs
     void EndDraw(QRTViewpoint& viewpoint) override;
 
-    // The visit of a rep: filter, scissor, style, material, attributes, and all of it undone in reverse order
+    // A visit of a rep sets its filter, scissor, style, material and attributes, and undoes them in reverse order
     int DrawRepresentation(QRTRep& rep, int inside, void*& state) override;
     int EndDrawRepresentation(QRTRep& rep, void*& state) override;
     int FilterRepresentation(QRTRep& rep) override;
@@ -52,7 +52,7 @@ public:
     // What filters switch while they are pushed
     virtual void SetFilterRepViewMode(int mode);
     virtual void UnSetFilterRepViewMode();
-    virtual void AddClippingPlanes(const float* record); ///< as QRTVisClippingPlanes are laid out
+    virtual void AddClippingPlanes(const float* record); ///< the record has the layout of QRTVisClippingPlanes
     virtual void RemoveClippingPlanes(const float* record);
     virtual void AddClippingSections(l_QRTVisClippingSectionsFilter* filter);
     virtual void RemoveClippingSections(l_QRTVisClippingSectionsFilter* filter);
@@ -60,12 +60,13 @@ public:
     int CheckParallelepipedBox(const float* corner, const float* vectors, int mode);
     void AddFilterForMainViewpoints(QRTVisFilter* filter);
     void SetLayersFilter(const unsigned char table[1024]);
-    QRTVisFiltersStack* GetFiltersStack() const { return _filters; } ///< null before the first push
-    virtual int GetFiltersApply() const { return 0; }                ///< not 0: filters cut what this render measures
-    /// The size of a pixel where the user looks, in the current frame. Endless: this render doesn't pick.
+    QRTVisFiltersStack* GetFiltersStack() const { return _filters; } ///< null: there was no filter yet
+    /// Not 0: what this render measures is cut by filters.
+    virtual int GetFiltersApply() const { return 0; }
+    /// The length of a pixel at the place of the cursor, in the present coordinates. Infinite: this render doesn't pick.
     virtual float GetPickedPixel() const { return std::numeric_limits<float>::infinity(); }
 
-    // Several renders may share one scene: which walk this is, and which of them it is
+    // Several renders may walk through one scene together. The first number is that of the walk, the other one that of the render
     void SetDrawId(int id) { _drawId = id; }
     int GetDrawId() const { return _drawId; }
     void SetParity(int parity) { _parity = parity; }
@@ -74,7 +75,7 @@ public:
     int GetRepRenderId() const { return _repRenderId; }
     void SetCurrentRepFatherIndex(int index) { _currentRepFatherIndex = index; }
     int GetCurrentRepFatherIndex() const { return _currentRepFatherIndex; }
-    void EndSharedWalk(); ///< once all of them are through
+    void EndSharedWalk(); ///< call it when all of them have ended
 
 protected:
     QRTRepRender(const QRTRepRender& parent); ///< shares the filters; its references start anew

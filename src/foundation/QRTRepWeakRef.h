@@ -2,8 +2,7 @@
 
 class QRTRep;
 
-/// Points to a rep without keeping it alive: it answers null once the rep has ended. Each rep makes its one weak
-/// reference when it is first asked for; scene graphs and all that points into them belong to one thread.
+/// Points to a rep without keeping it alive. Once the rep has ended, it answers null. Use it on the thread of the scene alone.
 class QRTRepWeakRef
 {
 public:
@@ -11,9 +10,9 @@ public:
     QRTRepWeakRef& operator=(const QRTRepWeakRef&) = delete;
 
     int AddRef() { return ++_references; }
-    int Release(); ///< the last one deletes it
+    int Release(); ///< the last Release ends this reference
     virtual QRTRep* GiveRep() { return _rep; }
-    void SetRep(QRTRep* rep); ///< all who hold it reach the new rep, which has no weak reference yet
+    void SetRep(QRTRep* rep); ///< leads all who hold this reference to another rep, which must not have one yet
 
 protected:
     friend class QRTRep;
@@ -26,7 +25,7 @@ private:
     int _references = 1;
 };
 
-/// Holds a single rep through its weak reference. Empty it equals null; once its rep has ended it equals no pointer.
+/// A pointer to a rep that doesn't keep it alive. An empty one equals null. Once the rep has ended, it equals no pointer.
 class QRTRep_WR
 {
 public:

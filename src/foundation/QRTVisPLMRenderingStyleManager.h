@@ -7,7 +7,7 @@
 
 class QRTGraphicMaterial;
 
-/// How reps that carry a style look, whatever their own attributes say.
+/// A rendering style: how reps with this style look, whatever their own attributes are.
 class QRTVisPLMRenderingStyleData
 {
 public:
@@ -19,7 +19,7 @@ public:
     ~QRTVisPLMRenderingStyleData();
 
     QRTGraphicMaterial* GetMeshMaterial() const { return _material.Get(); }
-    void SetMeshMaterial(QRTGraphicMaterial* material); ///< holds it
+    void SetMeshMaterial(QRTGraphicMaterial* material); ///< holds the material
     const QRTGraphicAttributeSet& GetEdgeAtt() const { return _edges; }
     void SetEdgeAtt(const QRTGraphicAttributeSet& edges) { _edges = edges; }
     int GetEdgeVisibility() const { return _showsEdges; }
@@ -33,16 +33,17 @@ private:
     bool _showsEdges = false, _filters = false;
 };
 
-/// The styles of the process, in four lists. It lives while it has users.
+/// The rendering styles of the process, in four lists. It exists as long as somebody uses it.
 class QRTVisPLMRenderingStyleManager
 {
 public:
     static constexpr unsigned ListCount = 4;
 
-    static QRTVisPLMRenderingStyleManager* GetManager(); ///< one more user
-    static void Destroy();                               ///< one less
+    /// The caller uses it from now on, and calls Destroy in the end.
+    static QRTVisPLMRenderingStyleManager* GetManager();
+    static void Destroy(); ///< the caller doesn't use it any more
 
-    /// Takes over an array made by new[]; what the list held ends. List numbers from 4 on are ignored.
+    /// Replaces the styles of a list, from 0 to 3. It takes over the array, which must come from new[].
     void SetRenderingStyles(unsigned list, QRTVisPLMRenderingStyleData* styles, unsigned count);
     const QRTVisPLMRenderingStyleData* GetRenderingStyle(unsigned list, unsigned index) const; ///< null: there is none
     void ModifyRenderingStyle(unsigned list, unsigned index, const QRTVisPLMRenderingStyleData& style);

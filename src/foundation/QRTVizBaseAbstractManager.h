@@ -7,8 +7,8 @@ class QRTModelIdentificator;
 class QRTRep;
 class QRTViewpoint;
 
-/// An application that keeps records of its own about reps, viewpoints and manipulators registers one of these and
-/// hears when they end.
+/// Hears when reps, viewpoints and manipulators end. An application that keeps data about them derives a class from it, and
+/// registers an object.
 class QRTVizBaseAbstractManager : public QRTEventSubscriber
 {
     QRTDeclareClass(QRTVizBaseAbstractManager, QRTEventSubscriber)
@@ -18,5 +18,5 @@ public:
     virtual void UnreferenceManipulator(QRTManipulator* manipulator) = 0;
 };
 
-QRTVizBaseAbstractManager* sGetVizBaseManager(); ///< null: none registered
+QRTVizBaseAbstractManager* sGetVizBaseManager(); ///< null: none is registered
 void sSetVizBaseManager(QRTVizBaseAbstractManager* manager);

@@ -7,7 +7,7 @@ class QRTNotification;
 class QRTViewpoint;
 class QRTVizViewer;
 
-/// Stands between a manipulator and the application, which derives its own. The base keeps where the manipulator works.
+/// Stands between a manipulator and the application, which derives a class from it. This base knows where the manipulator works.
 class QRTVizBaseManipulatorMediator : public QRTBaseUnknown
 {
 public:
@@ -16,22 +16,24 @@ public:
     void SetViewpoint(QRTViewpoint* viewpoint) { _viewpoint = viewpoint; }
     void SetViewer(QRTVizViewer* viewer) { _viewer = viewer; }
     QRT2DIndication* GetIndication2DPtr() { return nullptr; }
-    void SetIndication2D(QRT2DIndication indication); ///< keeps nothing of it
+    void SetIndication2D(QRT2DIndication indication); ///< does nothing here
 
 protected:
     QRTViewpoint* _viewpoint = nullptr; // neither is owned
     QRTVizViewer* _viewer = nullptr;
 };
 
-/// Makes the application's mediators by their names.
+/// Makes the mediators of the application by their names.
 class QRTVizManipulatorMediatorAbstractFactory
 {
 public:
-    virtual QRTVizBaseManipulatorMediator* CreateMediator(const char* name) const = 0; ///< null: no such kind
+    virtual QRTVizBaseManipulatorMediator* CreateMediator(const char* name) const = 0; ///< null: there is no such kind
 
 protected:
     ~QRTVizManipulatorMediatorAbstractFactory() = default;
 };
 
-const QRTVizManipulatorMediatorAbstractFactory* fGetManipulatorMediatorFactory();       ///< null: none registered
-void fSetManipulatorMediatorFactory(QRTVizManipulatorMediatorAbstractFactory* factory); ///< stays the application's
+/// Null: the application has set none.
+const QRTVizManipulatorMediatorAbstractFactory* fGetManipulatorMediatorFactory();
+/// The factory still belongs to the application.
+void fSetManipulatorMediatorFactory(QRTVizManipulatorMediatorAbstractFactory* factory);

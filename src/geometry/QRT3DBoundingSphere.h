@@ -8,28 +8,30 @@
 class QRT2DBoundingBox;
 class QRT4x4Matrix;
 
-/// The volume of a 3D rep. Elements that keep their size on the screen add a radius in millimetres there.
+/// A sphere round a 3D rep. For parts with a fixed size on the screen, such as texts, it has a second radius in millimetres of the
+/// screen.
 class QRT3DBoundingSphere : public QRTBoundingElement
 {
     QRTDeclareClass(QRT3DBoundingSphere, QRTBoundingElement)
 
 public:
-    QRT3DBoundingSphere() = default; ///< empty
+    QRT3DBoundingSphere() = default; ///< a sphere round nothing
     QRT3DBoundingSphere(const QRTMathPointf& center, float radius, float radiusMM)
         : QRTBoundingElement(Finite), _center(center), _radius(radius), _radiusMM(radiusMM)
     {}
-    explicit QRT3DBoundingSphere(const QRT2DBoundingBox& box); ///< in the plane z = 0; the longer side is its radius
+    /// Lies in the plane z = 0, with the longer side of the box as its radius.
+    explicit QRT3DBoundingSphere(const QRT2DBoundingBox& box);
 
     const QRTMathPointf& GetCenter() const { return _center; }
     float GetRadius() const { return _radius; }
     float GetRadiusMM() const { return _radiusMM; }
 
-    QRT3DBoundingSphere& operator+=(const QRT3DBoundingSphere& other); ///< the smallest sphere around both
+    QRT3DBoundingSphere& operator+=(const QRT3DBoundingSphere& other); ///< becomes the smallest sphere round both
     QRT3DBoundingSphere& operator*=(const QRT4x4Matrix& matrix);
 
-    /// The sphere around a box that holds what remains of this one inside the planes: three floats each for a point and for
-    /// the normal, which points inwards. It may be larger than this one, and is finite also where nothing remains. Planes
-    /// that are neither parallel nor square to each other clip nothing.
+    /// Finds a sphere round what planes leave of this one. Each plane has a point and a normal, which points to the side that
+    /// stays; both have three floats. The new sphere may be larger than this one, and there is one even where nothing stays. Only
+    /// planes that are parallel or square to each other count.
     void GetClippedBoundingSphere(QRT3DBoundingSphere& clipped, const float* points, const float* normals,
                                   int count) const;
 
@@ -37,7 +39,7 @@ public:
     void UnStream(QRTStreamer& stream) override;
 
 private:
-    /// A sphere that was made from damaged numbers holds nothing.
+    /// False: the sphere is empty, or its numbers aren't finite.
     bool HasVolume() const
     {
         return HasFinitePart() && std::isfinite(_center.x + _center.y + _center.z + _radius + _radiusMM);

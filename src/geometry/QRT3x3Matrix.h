@@ -7,13 +7,11 @@
 
 class QRT4x4Matrix;
 
-/// The float transformation of 2D scenes and views. It is kept as a 3D one that leaves z alone, so it follows the rules
-/// of QRT4x4Matrix; only its scaling is the square root of the determinant's absolute value. For type queries it is a
-/// plain counted object.
+/// The place of a group in a drawing: it turns, scales and moves points of a plane. As for QRT4x4Matrix, `A * B` applies A first.
 class QRT3x3Matrix : public QRTBaseUnknown
 {
 public:
-    QRT3x3Matrix() = default; ///< the identity
+    QRT3x3Matrix() = default; ///< leaves all points where they are
     QRT3x3Matrix(const QRTMathVector2Df& x, const QRTMathVector2Df& y, const QRTMathPoint2Df& origin)
     {
         SetComponents(x, y, origin);
@@ -24,11 +22,11 @@ public:
     explicit QRT3x3Matrix(const QRTMathAxis2D& axis);
     explicit QRT3x3Matrix(const QRTMathVector2Df& translation) { SetTranslation(translation); }
 
-    // The transformation of the mathematics layer that does the same, and back.
+    // Conversions from and to the transformation in doubles
     explicit QRT3x3Matrix(const QRTMathTransformation2D& transformation);
     QRTMathTransformation2D GetTransformation() const;
 
-    // Products of matrices. In place, determinant and scaling are multiplied and not computed anew.
+    // Products of matrices, of which the left one acts first
     QRT3x3Matrix operator*(const QRT3x3Matrix& next) const
     {
         QRT3x3Matrix product;
@@ -44,7 +42,7 @@ public:
         return *this;
     }
 
-    // Images
+    // What the matrix makes of points, vectors and directions
     QRTMathPoint2Df operator*(const QRTMathPoint2Df& point) const
     {
         const float* const m = _elements.m;
@@ -55,7 +53,7 @@ public:
         const float* const m = _elements.m;
         return {vector.x * m[0] + vector.y * m[4], vector.x * m[1] + vector.y * m[5]};
     }
-    QRTMathDirection2Df operator*(const QRTMathDirection2Df& direction) const ///< unit
+    QRTMathDirection2Df operator*(const QRTMathDirection2Df& direction) const ///< its length is 1
     {
         return QRTMathDirection2Df(*this * static_cast<const QRTMathVector2Df&>(direction));
     }
@@ -79,32 +77,33 @@ public:
     {
         _elements.SetRow(3, translation.x, translation.y, 0, _elements.m[15]);
     }
-    const float* GetMatrix() const { return _elements.m; } ///< the sixteen elements
+    const float* GetMatrix() const { return _elements.m; } ///< its elements as those of a QRT4x4Matrix
     float* GetMatrix() { return _elements.m; }
 
     float GetDeterminant() const { return _determinant; }
     float GetScaling() const { return _scaling; }
-    int IsIdentity() const { return _elements.IsIdentity(); } ///< exactly
+    int IsIdentity() const { return _elements.IsIdentity(); } ///< 1: all elements are exactly those of the identity
 
-    void GetInvertedMatrix(QRT3x3Matrix& inverse) const ///< `inverse` stays when this one is flat
+    /// A matrix that makes everything flat has no inverse, and `inverse` stays as it is.
+    void GetInvertedMatrix(QRT3x3Matrix& inverse) const
     {
         if (_elements.Invert(_determinant, inverse._elements))
             inverse.UpdateScaling();
     }
-    QRT3x3Matrix GetInvertedMatrix() const ///< the identity when this one is flat
+    QRT3x3Matrix GetInvertedMatrix() const ///< the identity where there is no inverse
     {
         QRT3x3Matrix inverse;
         GetInvertedMatrix(inverse);
         return inverse;
     }
 
-    QRT4x4Matrix GetInSpace() const; ///< which does the same to the plane z = 0
+    QRT4x4Matrix GetInSpace() const; ///< does the same in space to the plane z = 0
 
     virtual void Stream(QRTStreamer& stream, int = 0) const;
     virtual void UnStream(QRTStreamer& stream);
 
 private:
-    void UpdateScaling() ///< determinant and scaling, from the elements
+    void UpdateScaling() ///< computes determinant and scaling again
     {
         constexpr float Tolerance = static_cast<float>(QRTGetDefaultTolerance().ratio);
         _determinant = _elements.Determinant();

@@ -4,18 +4,17 @@
 #include "mathematics/QRTMathDirection.h"
 #include "system/QRTBaseUnknown.h"
 
-/// The float transformation of 3D scenes. Points and vectors are rows, so `A * B` applies A first; see
-/// QRTMatrixElements for the layout. Nothing is divided by a homogeneous coordinate.
+/// The place of a part or group in a 3D scene: it turns, scales and moves points. `A * B` applies A first, so the place of a part
+/// in the scene is part * group. QRTMatrixElements.h shows the order of the elements.
 ///
-/// Beside its elements a matrix keeps the determinant of its 3x3 block and the uniform scaling that follows from it:
-/// exactly 1 for a rigid matrix or a mirror, else the cube root of the determinant's absolute value. Only SetElement
-/// leaves the two as they were.
+/// A matrix also knows its determinant, and by how much it scales. Only SetElement leaves these two as they were: call
+/// UpdateScaling after it.
 class QRT4x4Matrix : public QRTBaseUnknown
 {
     QRTDeclareClass(QRT4x4Matrix, QRTBaseUnknown)
 
 public:
-    QRT4x4Matrix() = default; ///< the identity
+    QRT4x4Matrix() = default; ///< leaves all points where they are
     QRT4x4Matrix(const QRTMathVectorf& x, const QRTMathVectorf& y, const QRTMathVectorf& z,
                  const QRTMathVectorf& origin)
     {
@@ -27,17 +26,16 @@ public:
     explicit QRT4x4Matrix(const QRTMathAxis& axis);
     explicit QRT4x4Matrix(const QRTMathVectorf& translation) { SetTranslation(translation); }
 
-    /// Turns about the axis through `centre` along `rotation`, by its length in radians and clockwise for who looks from
-    /// its tip, then moves by `translation`. A rotation shorter than the tolerance turns nothing.
+    /// Turns about an axis through `centre`, then moves by `translation`. The direction of `rotation` is that of the axis, and its
+    /// length is the angle in radians. The angle counts by the left hand: 90° about z take x to -y. Negate it for the usual sense.
     QRT4x4Matrix(const QRTMathVectorf& rotation, const QRTMathPointf& centre);
     QRT4x4Matrix(const QRTMathVectorf& translation, const QRTMathVectorf& rotation, const QRTMathPointf& centre);
 
-    // The transformation of the mathematics layer that does the same, and back.
+    // Conversions from and to the transformation in doubles
     explicit QRT4x4Matrix(const QRTMathTransformation& transformation);
     QRTMathTransformation GetTransformation() const;
 
-    // Products of matrices: the left one acts first, so a part's place in the scene is part * group. In place, determinant
-    // and scaling are multiplied and not computed anew.
+    // Products of matrices, of which the left one acts first
     QRT4x4Matrix operator*(const QRT4x4Matrix& next) const
     {
         return QRT4x4Matrix(QRTMatrixElements::Product(_elements, next._elements));
@@ -54,7 +52,7 @@ public:
         _scaling = first._scaling * next._scaling;
     }
 
-    // Images
+    // What the matrix makes of points, vectors and directions
     QRTMathPointf operator*(const QRTMathPointf& point) const
     {
         const auto image = _elements.TransformPoint(point.x, point.y, point.z);
@@ -65,14 +63,14 @@ public:
         const auto image = _elements.TransformVector(vector.x, vector.y, vector.z);
         return {image[0], image[1], image[2]};
     }
-    QRTMathDirectionf operator*(const QRTMathDirectionf& direction) const ///< unit
+    QRTMathDirectionf operator*(const QRTMathDirectionf& direction) const ///< its length is 1
     {
         const auto image = _elements.TransformVector(direction.x, direction.y, direction.z);
         return {image[0], image[1], image[2]};
     }
     void multiply(QRTMathPointf& point) const { point = *this * point; }
     void multiply(QRTMathVectorf& vector) const { vector = *this * vector; }
-    void multiply(QRTMathDirectionf& direction) const ///< normalised only when the scaling is not 1
+    void multiply(QRTMathDirectionf& direction) const ///< its length stays 1
     {
         const auto image = _elements.TransformVector(direction.x, direction.y, direction.z);
         direction = QRTMathDirectionf::Stored(image[0], image[1], image[2]);
@@ -80,7 +78,7 @@ public:
             direction.Normalize();
     }
 
-    // Components: the images of the axes and of the origin. Directions serve as vectors.
+    // Components: what the matrix makes of the three axes and of the origin
     void GetComponents(QRTMathVectorf& x, QRTMathVectorf& y, QRTMathVectorf& z, QRTMathPointf& origin) const
     {
         x = QRTMathVectorf(_elements.m);
@@ -98,7 +96,7 @@ public:
     {
         _elements.SetRow(3, translation.x, translation.y, translation.z, _elements.m[15]);
     }
-    void SetElement(int row, int column, float value) ///< from 0 to 3; others are ignored
+    void SetElement(int row, int column, float value) ///< rows and columns count from 0 to 3
     {
         if (0 <= row && row <= 3 && 0 <= column && column <= 3)
             _elements.m[4 * row + column] = value;
@@ -108,10 +106,11 @@ public:
 
     float GetDeterminant() const { return _determinant; }
     float GetScaling() const { return _scaling; }
-    float GetLargestScaling() const; ///< no length grows by more; where all grow alike this is the scaling
-    int IsIdentity() const { return _elements.IsIdentity(); } ///< exactly
+    float GetLargestScaling() const;                          ///< the factor by which the length grows that grows most
+    int IsIdentity() const { return _elements.IsIdentity(); } ///< 1: all elements are exactly those of the identity
 
-    void GetInvertedMatrix(QRT4x4Matrix& inverse) const ///< of an affine matrix; `inverse` stays when this one is flat
+    /// A matrix that makes everything flat has no inverse, and `inverse` stays as it is.
+    void GetInvertedMatrix(QRT4x4Matrix& inverse) const
     {
         if (_elements.Invert(_determinant, inverse._elements))
             inverse.UpdateScaling();
@@ -135,7 +134,7 @@ private:
         UpdateScaling();
     }
     void SetRotation(const QRTMathDirectionf& axis, const QRTMathPointf& centre, float angle);
-    void UpdateScaling() ///< determinant and scaling, from the elements
+    void UpdateScaling() ///< computes determinant and scaling again
     {
         _determinant = _elements.Determinant();
         const float size = std::abs(_determinant);

@@ -4,16 +4,17 @@
 
 class QRTStreamer;
 
-/// Base of the bounding volumes: how far a volume reaches, and whether its owner must compute it again.
+/// Base of spheres and boxes round reps. It tells whether they end somewhere, and whether they must be measured again.
 class QRTBoundingElement : public QRTVizBaseIUnknown
 {
     QRTDeclareClass(QRTBoundingElement, QRTVizBaseIUnknown)
 
 public:
     int IsEmpty() const { return _extent == Nothing; }
-    int IsInfinite() const { return _extent == Infinite; }           ///< and has no finite part
-    int IsContain() const { return _extent == (Finite | Infinite); } ///< finite geometry with an infinite part
-    int HasFinitePart() const { return (_extent & Finite) != 0; }    ///< its geometry means something
+    int IsInfinite() const { return _extent == Infinite; } ///< 1: all of it is without end
+    /// 1: some of it is without end, and the rest has a size.
+    int IsContain() const { return _extent == (Finite | Infinite); }
+    int HasFinitePart() const { return (_extent & Finite) != 0; } ///< 1: something in it has a size
     int HasInfinitePart() const { return (_extent & Infinite) != 0; }
     int IsInvalid() const { return _invalid; }
 

@@ -15,14 +15,13 @@ class QRTCullingRender;
 class QRTModelIdentificator;
 class QRTSupport;
 
-/// What an engine works on: each rep with outlines at each of its places, and what cuts it there. It lives for one view of
-/// one frame.
+/// The parts for which an engine finds the visible lines: each body in each of its places, and the sections that cut it there.
 class QRTHLRDisplayList
 {
 public:
-    /// What was in force for a rep. The first three stand in its attribute; Glass and Opaque tell whether one sees through it,
-    /// whatever its faces say. Without them its own material may, such as a net whose picture is clear for the most part; Looks:
-    /// its faces alone do.
+    /// What groups above lend to a body. For the first three the values stand in its attribute. Glass and Opaque tell whether one
+    /// sees through it, whatever its faces tell. With Looks only its faces tell that. Without any of these its material may, as
+    /// that of a net whose picture is mostly clear.
     enum Inherited : std::uint32_t {
         Color = 4,
         Thickness = 16,
@@ -37,41 +36,41 @@ public:
     QRTHLRDisplayList& operator=(const QRTHLRDisplayList&) = delete;
     virtual ~QRTHLRDisplayList();
 
-    /// All that shows of an assembly: each body with its position in it, the look that it has there and the cuts below which
-    /// it hangs.
+    /// Adds all visible bodies of an assembly, each with its place, its look there, and the sections that cut it.
     void AddAssembly(QRT3DRep& assembly);
-    /// One body, unless a volume takes it away. Matrices within a rep don't count.
+    /// Adds one body, unless a section takes all of it away. Matrices inside the rep aren't used.
     void AddInstance(QRTRep* rep, const QRT4x4Matrix& position, const QRTGraphicAttributeSet& attribute,
                      unsigned inherited, const QRTModelIdentificator* model, unsigned view);
     void RemoveInstance(unsigned index);
-    void RemoveInstances(const std::vector<bool>& gone); ///< all in one go
+    void RemoveInstances(const std::vector<bool>& gone); ///< takes out all for which `gone` is true
     void Clear();
     void Swap(QRTHLRDisplayList& other);
     unsigned NbInstances() const { return static_cast<unsigned>(_instances.size()); }
-    unsigned GetNbViews() const; ///< 1 and more: 0 is the 3D view, others are views of a sheet
+    unsigned GetNbViews() const; ///< at least 1: number 0 is the 3D view, others are views of a sheet
 
-    // By index, which must exist
+    // These functions take an index below NbInstances()
     QRTRep* GetInstanceRep(unsigned i) const { return _instances[i].rep; }
     const QRT4x4Matrix& GetInstancePosition(unsigned i) const { return _instances[i].position; }
     const QRTGraphicAttributeSet& GetInstanceAttribute(unsigned i) const { return _instances[i].attribute; }
     const QRTModelIdentificator* GetInstanceModelId(unsigned i) const { return _instances[i].model; }
     unsigned GetInstanceGasInheritanceMode(unsigned i) const { return _instances[i].inherited; }
     unsigned GetInstanceViewNumber(unsigned i) const { return _instances[i].view; }
-    /// Those that cut it; null: none.
+    /// The sections that cut the body; null: none does.
     const QRTVizPtrList<QRTVisHLRClippingVolume>* GetInstanceClippingVolume(unsigned i) const
     {
         return _instances[i].volumes.get();
     }
     const QRTRep* GetInstanceClippedRep(unsigned i) const { return _instances[i].clippedRep.get(); }
-    void SetInstanceClippedRep(unsigned i, QRTRep* rep); ///< the engine's; ends with the list, or when another comes
+    void SetInstanceClippedRep(unsigned i, QRTRep* rep); ///< what the engine's cuts leave of the body. The list ends it
 
-    /// Drops what shows no pixel in a picture of this height; 0: in one as large as the view. E_FAIL: it can't be drawn, and
-    /// all instances stay.
+    /// Takes out the bodies of which a picture of this height shows no pixel. With 0 the picture is as large as the view. E_FAIL:
+    /// no picture can be drawn, and all bodies stay.
     HRESULT RunOcclusionMap(const QRTSupport* support, const QRT3DViewpoint* viewpoint, unsigned size);
 
-    void PushClippingVolume(QRTVisHLRClippingVolume* volume); ///< takes the reference over
+    /// It cuts all bodies that are added until PopClippingVolume. The list takes over the caller's reference.
+    void PushClippingVolume(QRTVisHLRClippingVolume* volume);
     void PopClippingVolume();
-    const QRTVisHLRClippingVolume* GetLastClippingVolume() const ///< null: none is in force
+    const QRTVisHLRClippingVolume* GetLastClippingVolume() const ///< null: nothing is cut
     {
         return _active.empty() ? nullptr : _active.back();
     }

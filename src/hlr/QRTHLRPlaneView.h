@@ -13,14 +13,12 @@
 class QRT3DViewpoint;
 class QRTHLRDisplayList;
 
-/// One view to compute. An engine derives from it, and hands it out by its extension of QRTProtocolHLRPlaneView; whoever
-/// got it deletes it. The first rep of the scene that has such an extension decides, so engines enter theirs for
-/// "QRT3DRep". What they find they create between StartNewResult and StopCurrentResult.
+/// Finds the lines of an assembly that one sees from a camera, and those that are hidden.
 ///
-/// An application gets the lines of an assembly too, as for a sheet. They come to CreateOutputVectors of `Lines`, its own class of
-/// QRTHLRVisuOutputMaker, in the space of the scene: the camera's GetRightDirection and GetUpDirection lay them flat. The protocol
-/// stands in files/SceneProtocols.h. Reps that have neither surfaces nor lines of points, as texts, marks and arcs, come to
-/// AddNonHandledRep(int) of `Lines` by their index in the list: it may place them on the sheet itself.
+/// An application gets them to draw a sheet, for instance. It derives a class, here `Lines`, from QRTHLRVisuOutputMaker, whose
+/// CreateOutputVectors gets the lines. Their points are those of the scene; the camera's GetRightDirection and GetUpDirection lay
+/// them flat. Texts, marks and arcs aren't drawn as lines. They come to AddNonHandledRep(int) of `Lines` as an index in the list of
+/// parts, and the application may place them on the sheet itself. The protocol stands in files/SceneProtocols.h.
 ///
 ///     const auto engine = QRTRef<QRTVizBaseCodeExtension>::Take(
 ///         QRTVizBaseCodeExtension::GetExt(QRTProtocolHLRPlaneView::ClassID(), assembly));
@@ -36,13 +34,13 @@ class QRTHLRDisplayList;
 ///     view->SetDisplayList(nullptr); // ends it
 ///     view->SetOutputMaker(nullptr);
 ///
-/// AddInstance adds a single body, with a place and a look of the caller's choice: outlines take that colour, and with {} the
-/// foreground's. Its index is what NbInstances() told before. When that is the same afterwards a clipping volume took all of the
-/// body away.
+/// AddInstance of the list adds a single body, with a place and a look of the caller's choice. Outlines take the colour of that
+/// look, or with {} the one of the foreground. The index of the body is what NbInstances() told before. Where NbInstances() tells
+/// the same afterwards, a section took all of the body away.
 ///
-/// A section is what planes leave of the parts that are added between PushClippingVolume of the list, which takes a
-/// QRTVisHLRClippingVolumeByPlanes, and PopClippingVolume. Its lines come with the others, and before them the faces in which it
-/// cuts the parts, for who wants them. `Lines` may fill them on its sheet:
+/// PushClippingVolume of the list takes a QRTVisHLRClippingVolumeByPlanes. It makes a section of all parts that are added before
+/// PopClippingVolume. The lines of the section come with the others. Before them come the faces of the cut, if WantsCutFaces asks
+/// for them, and `Lines` may fill these on its sheet:
 ///
 ///     bool WantsCutFaces() const override { return true; }
 ///     void AddCutFace(int part, const QRTMathPlane&, int contours, const int* sizes, const float* points) override
@@ -54,10 +52,16 @@ class QRTHLRDisplayList;
 ///         sheet->AddGP(new QRT2DPolygonGP(contours, sizes, flat.data()), looks[part]);
 ///     }
 ///
-/// `_displayList->GetInstanceRep(part)` is its body: the colour of a QRTSurfacicRep stands in its GetGeomFaceAttribut(0, look). Where
-/// GetInstanceGasInheritanceMode(part) has QRTHLRDisplayList::Color, a bag lends it that of GetInstanceAttribute(part).
+/// `_displayList->GetInstanceRep(part)` is the body of the part. GetGeomFaceAttribut(0, look) of a QRTSurfacicRep tells its colour.
+/// Where GetInstanceGasInheritanceMode(part) has the bit QRTHLRDisplayList::Color, a group lends it the colour of
+/// GetInstanceAttribute(part).
 ///
-/// A line of a hatch shows from its first crossing with the contours to the second, from the third to the fourth, and so on.
+/// To hatch a face, draw each line of the hatch from its first crossing with the contours to the second, from the third to the
+/// fourth, and so on.
+///
+/// An engine derives from this class, and a plug-in hands it out by its extension of QRTProtocolHLRPlaneView; the caller deletes
+/// it. The first rep of the scene that has such an extension decides, so engines register theirs for "QRT3DRep". They tell what
+/// they find between StartNewResult and StopCurrentResult.
 class QRTHLRPlaneView
 {
 public:
@@ -67,43 +71,46 @@ public:
     virtual ~QRTHLRPlaneView();
 
     virtual void SetViewPoint(QRT3DViewpoint* viewpoint); ///< null: nothing is computed
-    /// Calls PerformHLR once there are a view and a list, which the maker knows then, too.
+    /// Finds the lines, once there are a camera and a list of parts. The output maker knows both then.
     virtual void ComputeHLR();
     virtual void PerformHLR() = 0;
-    /// Of all that the lines depend on. While it stays the same they are kept, and nobody computes them again. 0: that can't
-    /// be told.
+    /// A number that changes with everything on which the lines depend. As long as it stays the same, lines that were found are
+    /// used again. 0: the engine can't tell.
     virtual std::uint64_t GetFingerprint() { return 0; }
-    /// Of where they run: it also stays the same while parts change their colours, or are highlighted. 0: that can't be told.
+    /// A number that changes with everything that moves lines. It stays the same where parts only change their colours, or are
+    /// highlighted. 0: the engine can't tell.
     virtual std::uint64_t GetFingerprintOfPlaces() { return GetFingerprint(); }
-    /// The engine has found them before: they come at once, in the colours that they have now.
+    /// True: the engine has found these lines before, and tells them at once, in the present colours.
     virtual bool KnowsPlaces() { return false; }
 
-    /// Those of type QRT3DEdgeGP that a custom rep holds. Who doesn't know them gets them tested against the depths.
+    /// True: the engine also finds edges (QRT3DEdgeGP) in custom reps. Without that the window shows or hides them by their depth.
     virtual bool DrawsEdgesOfCustomReps() const { return false; }
 
-    /// Windows don't wait for an engine that can do without the scene: it goes on in another thread, while reps change and
-    /// end. Others are asked as long as they are fast enough.
+    /// True: the engine can work in another thread while reps change and end, so that windows don't wait for it. Windows use other
+    /// engines only as long as these are fast enough.
     virtual bool CanLeaveScene() const { return false; }
-    /// Copies what it needs of the scene, and names the reps that it leaves to others. From now on PerformHLR reads nothing
-    /// but the copies and the display list without its reps. False: the deadline came first. What was copied by then should
-    /// not take as long the next time.
+    /// The engine copies what it needs of the scene, and names the reps that it leaves to others. Afterwards PerformHLR reads only
+    /// these copies and the list of parts, but no rep. False: the deadline came before all was copied. The next call should be
+    /// faster then.
     virtual bool LeaveScene() { return false; }
 
-    // When another one comes, or null, the former one is deleted
+    // The view takes over what it gets here, and deletes the former one. Null only deletes that
     void SetDisplayList(QRTHLRDisplayList* list);
     void SetOutputMaker(QRTHLROutputMaker* maker);
 
     void SetViewMode(int mode) { _viewMode = mode; }
     void ForcePolyhedralHLRMode() { _isPolyhedral = 1; }
-    /// When nobody waits for the lines any more. An engine may then end without any. From any thread, also while it works.
+    /// Tells when nobody will wait for the lines any more. The engine may then stop without any. Call it from any thread, also
+    /// while the engine works.
     void SetDeadline(std::chrono::steady_clock::time_point deadline) { _deadline = deadline; }
-    /// Of parts that are smaller one sees no single lines, in the picture for which they are. In perspective it is a length
-    /// at the depth 1. Lines lack at most bits of a third of it. 0: all lines are wanted, yet in a large scene they lack bits of
-    /// up to some 1/15000 of it.
+    /// The size below which parts are dots in the picture for which the lines are. Their single lines may be missing, and all lines
+    /// may lack pieces of up to a third of this size. For cameras with perspective give the size that a dot has at the distance 1.
+    /// 0: all lines are wanted. In a large scene they may still lack pieces of about 1/15000 of its size.
     void SetSizeOfDots(double size) { _sizeOfDots = size; }
-    /// By this length, measured alike, thin lines go on at their last point: cards leave out its pixel.
+    /// Thin lines go on by this length at their last point, whose pixel graphics cards leave out. It is measured as the size of
+    /// dots is.
     void SetReachOfThinLines(double length) { _reachOfThinLines = length; }
-    /// Where touching parts have lines in one place, that one shows which stands out more against the background of this map.
+    /// Where touching parts have lines in the same place, the one is drawn that stands out more against the background of this map.
     void SetColorMap(const QRTColorMap& map) { _colorMap = map; }
 
 protected:

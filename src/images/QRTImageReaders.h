@@ -4,25 +4,27 @@
 
 class QRTPixelImage;
 
-// Readers of image files. Images are new and the caller's, with the lowest row first; null: there is nothing to read, or
-// it can't be. Pages count from 0.
+// These functions read image files. The new image belongs to the caller, and its lowest row comes first. Null: the file can't be
+// read. Pages count from 0.
 
-/// Any file. `status`: 0 done, -1 no image file, -2 damaged, -101 a GIF file, which is not read. A host's raster
-/// administrator leaves it as it was.
+/// Reads files of all formats. `status` becomes 0: done, -1: it is no image file, -2: it is damaged, or -101: it is a GIF file,
+/// which the library doesn't read. With a raster administrator of the host `status` stays as it is.
 QRTPixelImage* ReadGenericPixelImage(const char* file, QRTReadOnlyState state, int page, int* status);
-/// A name without folder may lack ".bmp" and is also looked for along the variable QRTGraphicPath.
+/// A name without a folder is also looked for in the folders of the variable QRTGraphicPath, and may lack ".bmp".
 QRTPixelImage* ReadBMPPixelImage(const char* file, QRTReadOnlyState state);
 QRTPixelImage* ReadJPEGPixelImage(const char* file, QRTReadOnlyState state);
 QRTPixelImage* ReadPNGPixelImage(const char* file, QRTReadOnlyState state);
-/// `status`: 0, or 7 for LZW codes, which are not read.
+/// `status` becomes 0, or 7 for a file with LZW codes, which the library doesn't read.
 QRTPixelImage* ReadTIFFPixelImage(const char* file, QRTReadOnlyState state, int page, int* status);
 QRTPixelImage* ReadRGBPixelImage(const char* file, QRTReadOnlyState state);
-QRTPixelImage* ReadPicturePixelImage(const char* file, QRTReadOnlyState state); ///< the application's own format
+QRTPixelImage* ReadPicturePixelImage(const char* file, QRTReadOnlyState state); ///< reads a format of the application
 
-int GetBitmapFileType(const char* file); ///< -1: no image file; 0: unknown type, or no image-format library
-int GetNumberOfPages(const char* file);  ///< 0 on failure
+/// -1: it is no image file, 0: its type is unknown, or the library for image formats is missing.
+int GetBitmapFileType(const char* file);
+int GetNumberOfPages(const char* file); ///< 0: the file can't be read
 
-/// Grey from rows of bits (first pixel highest, 1 black), in the order in which they come.
+/// Makes a grey image of rows of bits, where 1 is black. The highest bit of a byte is its first pixel.
 QRTPixelImage* CreatePixelImageFromRaster(unsigned char* raster, int width, int height, QRTReadOnlyState state);
-/// The same, modifiable. `status`: 0, or 100 without an image. Answers 0.
+/// Makes a grey image of such rows, whose pixels can be changed. `status` becomes 0, or 100 where there is no image. It always
+/// answers 0.
 int rastopix(unsigned char* raster, std::int32_t* width, std::int32_t* height, QRTPixelImage** image, int* status);

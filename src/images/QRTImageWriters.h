@@ -4,22 +4,31 @@
 
 class QRTPixelImage;
 
-// Writers of image files. 0: done; until then an older file stays. -1: image or name missing, or an invalid image; 6 an
-// empty one; 7 the coder failed; 8 more pixels than such a file can tell of; 9 no copy in a format that the coder takes;
-// -444 no coder. Other numbers are the coder's own. PNG and TGA keep alpha, TIFF does so with colours, not with grey.
+// These functions write image files. A file that exists already stays as it is until the new one is complete. They answer
+//
+//     0      done
+//     -1     the image or the name is missing, or the image is invalid
+//     6      the image is empty
+//     7      the plug-in for this format failed
+//     8      the image has more pixels than such a file can hold
+//     9      the image has no format that the plug-in takes
+//     -444   the plug-in is missing
+//
+// or another number of the plug-in. PNG and TGA files keep alpha. TIFF files keep it with colours, but not with grey.
 
 int WriteBMPPixelImage(const QRTPixelImage* image, const char* file, int flag);
-int WriteJPEGPixelImage(const QRTPixelImage* image, const char* file, int quality, int extra); ///< quality up to 100
+/// The quality is up to 100.
+int WriteJPEGPixelImage(const QRTPixelImage* image, const char* file, int quality, int extra);
 int WritePNGPixelImage(const QRTPixelImage* image, const char* file);
 int WriteTGAPixelImage(const QRTPixelImage* image, const char* file);
 int WriteRGBPixelImage(const QRTPixelImage* image, const char* file, CodingFormat coding);
 
 int WriteTIFFPixelImage(const QRTPixelImage* image, const char* file,
-                        CodingFormat coding); ///< in the image's own colours
+                        CodingFormat coding); ///< keeps the colours as they are
 int WriteTIFFGreyPixelImage(const QRTPixelImage* image, const char* file, CodingFormat coding);
 int WriteTIFFBWPixelImage(const QRTPixelImage* image, const char* file, CodingFormat coding);
 
-// Only the raster administrator has coders for these.
+// Only a raster administrator of the host can write these formats.
 int WriteCALSPixelImage(const QRTPixelImage* image, const char* file);
 int WriteIFFPixelImage(const QRTPixelImage* image, const char* file);
 int WriteIOCAPixelImage(const QRTPixelImage* image, const char* file);
@@ -29,4 +38,5 @@ int WritePSDPixelImage(const QRTPixelImage* image, const char* file);
 int WriteRASTPixelImage(const QRTPixelImage* image, const char* file);
 int WriteXPMPixelImage(const QRTPixelImage* image, const char* file);
 int WriteXWDPixelImage(const QRTPixelImage* image, const char* file);
-int WriteFixedSizeHPRTLPixelImage(const QRTPixelImage* image, const char* file, float, int, float); ///< -1: not offered
+/// Always -1: it can't be written.
+int WriteFixedSizeHPRTLPixelImage(const QRTPixelImage* image, const char* file, float, int, float);

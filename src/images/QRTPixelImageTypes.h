@@ -2,31 +2,31 @@
 
 #include <cstdint>
 
-// The choices that pixel images offer. Scene files and plug-ins know all of them by number.
+// The choices that pixel images offer. Scene files and plug-ins keep their numbers.
 
 enum QRTPixelImageFormat : std::int32_t {
-    QRTPixelsGrey = 0,      ///< 1 byte: 0 black, 255 white
-    QRTPixelsGreyAlpha = 1, ///< 2 bytes; alpha 255 is opaque
-    QRTPixelsRGB = 2,       ///< 3 bytes, red first
-    QRTPixelsRGBA = 3,      ///< 4 bytes, red first
-    QRTPixelsBilevel = 4,   ///< black and white, each row kept as a row code (CCITT)
+    QRTPixelsGrey = 0,      ///< 1 byte for each pixel: 0 is black, 255 white
+    QRTPixelsGreyAlpha = 1, ///< 2 bytes for each pixel; an alpha of 255 is opaque
+    QRTPixelsRGB = 2,       ///< 3 bytes for each pixel, red first
+    QRTPixelsRGBA = 3,      ///< 4 bytes for each pixel, red first
+    QRTPixelsBilevel = 4,   ///< black and white; each row is coded as fax machines do (CCITT)
     QRTPixelsNone = 5,      ///< an invalid image
-    QRTPixelsDXT1 = 6,      ///< blocks of 4 x 4 pixels: 8 bytes, opaque
-    QRTPixelsDXT1Alpha = 7, ///< 8 bytes, a pixel is opaque or clear
-    QRTPixelsDXT3 = 8,      ///< 16 bytes, 16 steps of alpha
-    QRTPixelsDXT5 = 9       ///< 16 bytes, interpolated alpha
+    QRTPixelsDXT1 = 6,      ///< opaque; 8 bytes for each block of 4 x 4 pixels, as for the next ones
+    QRTPixelsDXT1Alpha = 7, ///< 8 bytes for each block; a pixel is opaque or clear
+    QRTPixelsDXT3 = 8,      ///< 16 bytes for each block; alpha has 16 steps
+    QRTPixelsDXT5 = 9       ///< 16 bytes for each block; alpha is interpolated
 };
 
-/// Who gives back a pixel buffer that an image takes over.
+/// Who ends the pixels that an image gets.
 enum QRTDeallocatePixels : std::int32_t {
-    QRTDeletePixels = 0, ///< the image, with delete[]
-    QRTFreePixels = 1,   ///< the image, with free
-    QRTKeepPixels = 2    ///< the caller: the image only borrows it
+    QRTDeletePixels = 0, ///< the image does, by delete[]
+    QRTFreePixels = 1,   ///< the image does, by free
+    QRTKeepPixels = 2    ///< the caller does, after the image has ended
 };
 
 enum QRTLineProgression : std::int32_t { QRTLinesAsStored = 0, QRTLinesReversed = 1 };
 
-/// Channel orders that GetSecondaryPixelsToRead offers.
+/// The orders of channels in which GetSecondaryPixelsToRead can answer pixels.
 enum QRTSecondaryPixelImageFormat : std::int32_t {
     QRTSecondaryRGB = 0,
     QRTSecondaryRGBA = 1,
@@ -34,20 +34,20 @@ enum QRTSecondaryPixelImageFormat : std::int32_t {
     QRTSecondaryARGB = 3
 };
 
-/// What a set bit means in an uncompressed black and white picture.
+/// Which colour a bit has in a black and white picture that isn't compressed.
 enum PhotometricInterpretation : std::int32_t { QRTWhiteIsZero = 0, QRTBlackIsZero = 1 };
 
 /// How grey levels become black and white.
 enum DITHER_MODE : std::int32_t {
     QRTDitherErrorDiffusion = 0,
     QRTDitherAverageThreshold = 1,
-    QRTDitherNone = 2 ///< black below 128
+    QRTDitherNone = 2 ///< grey below 128 becomes black
 };
 
-/// How a scene stream keeps the pixels. Textures of materials and images in 3D scenes ask for raw ones: a backdrop of
-/// 9000 x 5000 pixels takes 135 MB of a scene file.
+/// How scene files keep the pixels. Textures of materials, and images in 3D scenes, are kept without compression: a picture of 9000
+/// x 5000 pixels takes 135 MB there.
 enum QRTStreamFormat : std::int32_t {
-    QRTStreamDefault = 0, ///< asks for the usual one: PNG
+    QRTStreamDefault = 0, ///< the usual one, which is PNG
     QRTStreamInvalidImage = 1,
     QRTStreamBilevel = 2,
     QRTStreamRaw = 3,
@@ -55,10 +55,10 @@ enum QRTStreamFormat : std::int32_t {
     QRTStreamJPEG = 5
 };
 
-/// What a reader makes of the new image.
+/// Whether the pixels of an image that is read can be changed.
 enum QRTReadOnlyState : std::int32_t { QRTReadOnlyImage = 0, QRTModifiableImage = 1 };
 
-/// Coding of TIFF files. The old numbers mean the same; others reach the format library as they are.
+/// How TIFF files are compressed. The library for the format gets other numbers as they are.
 enum CodingFormat : std::int32_t {
     QRTOldCodingPlain = 0,
     QRTOldCodingPackBits = 1,

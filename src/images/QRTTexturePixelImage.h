@@ -9,13 +9,14 @@
 enum QRTMaterialNotificationType : std::int32_t;
 enum QRTTexturePixelImageType : std::int32_t { QRTPlainTexture };
 
-/// The picture of a texture: an image that owns its pixels, knows its file, and has a number under which every rendering
-/// context keeps it. Images that were read from a file are listed by its path, so that a file is read once. Those of
-/// scenes keep the path, but have the pixels that were saved, and aren't listed. Each scene has its own; those that are alike
-/// share their pixels, also on the card, until somebody changes them.
+/// The picture of a texture. It owns its pixels, knows its file, and has a number by which the graphics card finds it.
 ///
-/// Those who use one hold it by `AddReference`; they let go with `SubReference`, then `Destroy` if that answers 0: else it
-/// may end on another thread at once.
+/// Pictures that were read from an image file are listed by its path, so that each file is read once. Pictures that came with a
+/// scene file keep their path too, but have the pixels that were saved, and aren't listed. Each scene has pictures of its own.
+/// Equal ones share their pixels, also on the card, until somebody changes one of them.
+///
+/// Whoever uses a picture holds it by `AddReference`, and lets it go by `SubReference`. Where that answers 0, call `Destroy`. Where
+/// it doesn't, leave the picture alone: another thread may end it at once.
 class QRTTexturePixelImage : public QRTPixelImage
 {
     QRTDeclareClass(QRTTexturePixelImage, QRTPixelImage)
@@ -30,40 +31,43 @@ public:
     void Stream(QRTStreamer& streamer, int withTag, QRTStreamFormat format) override;
     void Stream(QRTStreamer& streamer, int withTag) override;
     void UnStream(QRTStreamer& streamer) override;
-    /// Whoever has the image: it is written once into a stream, and by its number from then on.
+    /// Writes the picture into the stream the first time, and only its number there from then on.
     void StreamOnce(QRTStreamer& streamer);
     static QRTTexturePixelImage*
-    UnStreamOnce(QRTStreamer& streamer); ///< with a reference for the caller; null: damaged
+    UnStreamOnce(QRTStreamer& streamer); ///< the caller gets a reference; null: the stream is damaged
     int ChangeFormat(QRTPixelImageFormat format) override;
+    /// Copies the pixels, and refuses images that are black and white, or whose pixels are only lent.
     int Modify(int width, int height, QRTPixelImageFormat format, unsigned char* pixels,
-               QRTDeallocatePixels mode) override; ///< copies the pixels; black and white and borrowed ones are refused
+               QRTDeallocatePixels mode) override;
     int WriteToFile(const QRTString& format, const QRTString& path) const override; ///< also as "dds"
-    void SetImagePixelsModification() override;                                     ///< every context loads them again
+    /// Call it after changes of pixels: the card takes them anew.
+    void SetImagePixelsModification() override;
 
-    virtual int Destroy(); ///< 1: somebody holds it, it lives on
+    virtual int Destroy(); ///< 1: it lives on, since somebody holds it
     virtual QRTString GetPathName() const { return _path; }
     virtual void SetPathName(const QRTString& path) { _path = path; }
     virtual void SendMaterialNotification(QRTMaterialNotificationType type);
-    QRTEventSubscriber& GetPublisher() { return _publisher; } ///< whom those subscribe to who want to hear of changes
+    /// Sends the events of the picture: subscribe to it to hear of changes.
+    QRTEventSubscriber& GetPublisher() { return _publisher; }
     virtual QRTTexturePixelImageType GetTextureType() const { return QRTPlainTexture; }
 
-    /// What shows at a time: itself, or the one of its pictures whose turn it is; null: it has none. `until`: when
-    /// another one comes; 0: never. The clock is that of GetTimeInMilliseconds.
+    /// The picture to show at this time of GetTimeInMilliseconds. Animated textures answer one of their pictures, or null where
+    /// they have none; others answer themselves. `until` gets the time at which the next picture comes, or 0 where none does.
     virtual QRTTexturePixelImage* GetPictureAt(std::uint64_t time, std::uint64_t& until);
 
-    int IsTransparent() const; ///< some of its pixels are
+    int IsTransparent() const; ///< 1: some of its pixels are transparent
     int AddReference() { return ++_users; }
     int SubReference() { return --_users; }
     int GetReferenceNumber() const { return _users; }
     unsigned GetStorageID() const { return GetStored()._storage; }
     void SetStorageID(unsigned number) { GetStored()._storage = number; }
-    /// The same, for looks that leave out its clear pixels.
+    /// The number by which the card finds the picture for looks that leave out its clear pixels.
     unsigned GetShownStorageID() const { return GetStored()._shownStorage; }
     void SetShownStorageID(unsigned number) { GetStored()._shownStorage = number; }
 
-    // The listed images. Adding and removing answer 1 when there was nothing to do
-    static QRTTexturePixelImage* GetImage(const QRTString& path,
-                                          QRTReadOnlyState state); ///< reads and lists it; null: no picture there
+    // The list of the pictures that were read from files. Adding and removing answer 1 where there was nothing to do
+    /// Reads the file if it isn't listed yet; null: there is no picture.
+    static QRTTexturePixelImage* GetImage(const QRTString& path, QRTReadOnlyState state);
     static int AddList(QRTTexturePixelImage* image);
     static int RemoveList(QRTTexturePixelImage* image);
     static void EmptyList();
@@ -71,7 +75,7 @@ public:
     static QRTTexturePixelImage* GetImageFromList(int index);
     static const QRTList<QRTTexturePixelImage>& GetListImage();
     static int GetListLength();
-    static void SetAllImagePixelsModification(); ///< of every texture image there is
+    static void SetAllImagePixelsModification(); ///< the card takes the pixels of all textures anew
 
 protected:
     ~QRTTexturePixelImage() override;

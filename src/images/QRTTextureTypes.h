@@ -2,19 +2,20 @@
 
 #include <cstdint>
 
-/// How the texels of a picture change the surface that it lies on. Highlighted ones show half the picture's colour, and half that
-/// of highlights.
+/// How a picture changes the colour of the surface on which it lies. Highlighted surfaces show half of the picture's colour and
+/// half of that for highlights.
 enum QRTTextureFunction : std::int32_t {
-    QRTTextureReplace,     ///< its colour in place of the surface's, whose opacity stays
-    QRTTextureModulate,    ///< its colour times the surface's, whose opacity stays: so ramps of values are shaded
-    QRTTextureModulateAll, ///< colour and opacity
+    QRTTextureReplace, ///< the colour of the picture replaces that of the surface, which keeps its opacity
+    /// Both colours are multiplied, so that light and shadow stay. The surface keeps its opacity.
+    QRTTextureModulate,
+    QRTTextureModulateAll, ///< both colours are multiplied, and both opacities too
     QRTTextureReplaceAll
 };
 
 enum QRTTextureFilter : std::int32_t {
     QRTTextureNearest,
     QRTTextureLinear,
-    QRTTextureNearestOfNearestLevel, ///< these and the next ones are for shrunken pictures alone
+    QRTTextureNearestOfNearestLevel, ///< this one and the next ones are only for pictures that are shown smaller
     QRTTextureLinearOfNearestLevel,
     QRTTextureNearestOfTwoLevels,
     QRTTextureTrilinear
@@ -22,12 +23,12 @@ enum QRTTextureFilter : std::int32_t {
 
 enum QRTTextureWrapping : std::int32_t { QRTTextureClamp, QRTTextureRepeat, QRTTextureClampToBorder = 3 };
 
-/// Where the coordinates of a picture come from.
+/// What tells which point of a picture lies on which point of a surface.
 enum QRTMappingFunction : std::int32_t {
     QRTMappingOfPrimitive,
-    QRTMappingInEye,     ///< planes of the material, that stand with the eye …
-    QRTMappingInScene,   ///< … or with the scene
-    QRTMappingReflection ///< the surroundings as a polished ball shows them: chrome
+    QRTMappingInEye,     ///< planes of the material, which move with the camera
+    QRTMappingInScene,   ///< planes of the material, which stay in the scene
+    QRTMappingReflection ///< the reflection of the surroundings, as for chrome
 };
 
 enum QRTTextureFormat : std::int32_t {

@@ -4,13 +4,13 @@
 
 class QRTPixelImage;
 
-/// Works on the pixels of an image in place.
+/// Changes the pixels of images.
 class QRTVisImageProcessor
 {
 public:
     virtual ~QRTVisImageProcessor() = default;
 
-    /// What is opaque grows into what is clear, by a pixel each time: images that are drawn smaller get no dark edges. RGBA
-    /// images only. S_FALSE: there was nothing left to fill but black.
+    /// Lets opaque colours grow into clear pixels, by one pixel each time, so that images have no dark borders when they are drawn
+    /// smaller. Only for RGBA images. S_FALSE: there was nothing to fill, or only black to fill it with.
     static HRESULT Dilate(QRTPixelImage* image, int iterations);
 };

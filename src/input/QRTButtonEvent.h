@@ -4,8 +4,8 @@
 
 class QRTDevice;
 
-/// What press, release and their like have in common. Buttons of a keyboard device are a QRTDeviceKey. Positions are pixels
-/// of the window.
+/// Base of the events for buttons that are pressed or released. Positions are pixels of the window. The buttons of a keyboard are
+/// its keys, with the numbers of QRTDeviceKey.
 class QRTButtonEvent : public QRTTimeStampedEvent
 {
 public:

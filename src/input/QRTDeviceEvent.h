@@ -2,7 +2,7 @@
 
 #include "basics/QRTTimeStampedEvent.h"
 
-/// What a device knows of its last input. Its device owns it.
+/// What a device knows of its last input. It belongs to the device.
 class QRTDeviceEvent : public QRTTimeStampedEvent
 {
     QRTDeclareClass(QRTDeviceEvent, QRTTimeStampedEvent)

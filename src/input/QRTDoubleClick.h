@@ -2,7 +2,7 @@
 
 #include "input/QRTButtonEvent.h"
 
-/// Sent instead of the second press.
+/// Tells of a double click. It comes in place of the second press.
 class QRTDoubleClick : public QRTButtonEvent
 {
     QRTDeclareClass(QRTDoubleClick, QRTTimeStampedEvent)

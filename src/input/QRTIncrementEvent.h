@@ -5,7 +5,7 @@
 
 class QRTDevice;
 
-/// A step of the 3D mouse.
+/// Tells of a step of the 3D mouse.
 class QRTIncrementEvent : public QRTDeviceEvent
 {
     QRTDeclareClass(QRTIncrementEvent, QRTDeviceEvent)

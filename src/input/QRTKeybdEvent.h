@@ -4,14 +4,14 @@
 
 enum QRTKeybdType : std::int32_t { QRTKeyIsDown = 1, QRTKeyIsUp = 2 };
 
-/// A key, as a window reports it, or the pattern of keys that somebody waits for. An event has a time, a pattern has none.
+/// A key that was pressed or released. It may also be a pattern for the keys that somebody waits for; then it has no time.
 class QRTKeybdEvent : public QRTNotification
 {
     QRTDeclareClass(QRTKeybdEvent, QRTNotification)
 public:
-    static constexpr unsigned Control = 1, Shift = 2, Alt = 4, NumLock = 16, ScrollLock = 32; ///< modifiers
+    static constexpr unsigned Control = 1, Shift = 2, Alt = 4, NumLock = 16, ScrollLock = 32; ///< bits of the modifiers
 
-    /// Codes of keys that are no characters. Those of the function keys count from F1 = 0x10000.
+    /// The codes of keys that are no characters. Function keys count from F1 = 0x10000.
     enum Code : unsigned {
         Escape = 0x100000,
         Insert = 0x200000,
@@ -30,24 +30,25 @@ public:
         Blank = 0xF00000
     };
 
-    QRTKeybdEvent() = default; ///< matches any key of kind 0
+    QRTKeybdEvent() = default; ///< a pattern that fits any key of kind 0
     QRTKeybdEvent(QRTKeybdType kind, unsigned virtualKey, unsigned modifiers, unsigned time);
     QRTKeybdEvent(unsigned code, unsigned modifiers, QRTKeybdType kind, unsigned excludedModifiers);
-    QRTKeybdEvent(char* text, unsigned modifiers, QRTKeybdType kind, unsigned excludedModifiers); ///< not copied
+    /// The text isn't copied, and must live as long as the event.
+    QRTKeybdEvent(char* text, unsigned modifiers, QRTKeybdType kind, unsigned excludedModifiers);
     QRTKeybdEvent(const QRTKeybdEvent& other);
     QRTKeybdEvent& operator=(const QRTKeybdEvent& other);
 
-    /// 1: one of them is a pattern, and the other fits it. Two events never match.
+    /// 1: one of them is a pattern, and the other one fits it. Two events never fit each other.
     int operator&(const QRTKeybdEvent& other) const;
 
     unsigned GetTime() const { return _time; }
-    /// Of a character key; null for the others, as for Shift alone. Letters are capitals, however they are typed: "F", and
-    /// the modifiers tell whether Shift is held. With Control they are control characters: "\6" for an F.
+    /// The character that was typed; null for keys without one, such as Shift. Letters are always capitals, and the modifiers tell
+    /// whether Shift is held. With Control letters become control characters, as "\6" for an F.
     const char* GetText() const { return _text; }
     unsigned GetCode() const { return _code; }
     unsigned GetModifiers() const { return _modifiers; }
-    /// Letters, digits and signs tell no release: whoever moves as long as W is held asks
-    /// `QRTMessageLoop::GetKeyState('W') & 0x8000`.
+    /// Whether the key was pressed or released. Letters, digits and signs don't tell that they are released. Ask
+    /// `QRTMessageLoop::GetKeyState('W') & 0x8000` whether W is held.
     QRTKeybdType GetType() const { return _kind; }
     void Print() const {}
 

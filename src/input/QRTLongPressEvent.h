@@ -2,7 +2,7 @@
 
 #include "input/QRTButtonEvent.h"
 
-/// A button held still for a while, in place of its press.
+/// Tells that a button was held for a while without moving the mouse. It comes in place of the press.
 class QRTLongPressEvent : public QRTButtonEvent
 {
     QRTDeclareClass(QRTLongPressEvent, QRTTimeStampedEvent)

@@ -2,7 +2,7 @@
 
 #include "input/QRTButtonEvent.h"
 
-/// The end of a long press.
+/// Tells that the button of a long press was released.
 class QRTLongReleaseEvent : public QRTButtonEvent
 {
     QRTDeclareClass(QRTLongReleaseEvent, QRTTimeStampedEvent)

@@ -3,15 +3,17 @@
 #include "input/QRTDeviceEvent.h"
 #include "mathematics/QRTMathPoint.h"
 
-/// The mouse does something over a view: where, and what is held meanwhile. Its kinds derive from it.
+/// Tells where the mouse does something over a view, and what is held meanwhile. Each kind of action has a class that derives from
+/// it.
 class QRTMouseEvent : public QRTDeviceEvent
 {
     QRTDeclareClass(QRTMouseEvent, QRTDeviceEvent)
 public:
-    /// Bits of the combination. The other buttons are the two beside the one that is held, in the order left, middle, right.
+    /// The bits of `combination`. The other buttons are the two beside the one that was pressed first, in the order left, middle,
+    /// right.
     static constexpr std::uint32_t FirstOtherButton = 1, SecondOtherButton = 2, LeftArrow = 4, RightArrow = 8;
 
-    QRTMathPoint2Df position{1, 1};   ///< the upper left corner of its pixel: what that shows is picked 0.5 further on
-    QRTMathPoint2Df inViewport{0, 0}; ///< in the view under the cursor
-    std::uint32_t combination = 0;    ///< what is held beside the first button
+    QRTMathPoint2Df position{1, 1};   ///< the upper left corner of the pixel. To pick what the pixel shows, add 0.5
+    QRTMathPoint2Df inViewport{0, 0}; ///< the position in the view under the cursor
+    std::uint32_t combination = 0;    ///< what else is held
 };

@@ -2,7 +2,7 @@
 
 #include "input/QRTButtonEvent.h"
 
-/// A mouse button goes down.
+/// Tells that a mouse button was pressed.
 class QRTPressEvent : public QRTButtonEvent
 {
     QRTDeclareClass(QRTPressEvent, QRTTimeStampedEvent)

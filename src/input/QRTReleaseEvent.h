@@ -2,10 +2,11 @@
 
 #include "input/QRTButtonEvent.h"
 
-/// A mouse button comes up.
+/// Tells that a mouse button was released.
 class QRTReleaseEvent : public QRTButtonEvent
 {
     QRTDeclareClass(QRTReleaseEvent, QRTTimeStampedEvent)
 public:
-    int keepsManipulator = 0; ///< not 0: the end of a navigation elects no manipulator anew
+    /// Not 0: the user has moved the view, and the part under the cursor isn't looked for again.
+    int keepsManipulator = 0;
 };

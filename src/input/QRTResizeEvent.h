@@ -2,7 +2,7 @@
 
 #include "basics/QRTTimeStampedEvent.h"
 
-/// A graphic window has another size.
+/// Tells that a graphic window has another size now.
 class QRTResizeEvent : public QRTTimeStampedEvent
 {
     QRTDeclareClass(QRTResizeEvent, QRTTimeStampedEvent)

@@ -8,30 +8,30 @@ class QRTPickPath;
 class QRTViewer;
 class QRTVizViewer;
 
-/// What a device tells manipulators and the application: the viewer, the input that led to it, and what lies under the
-/// cursor. Nothing of that is the event's own, nor may receivers keep it.
+/// Tells what the user does in a viewer: with which device, and what lies under the cursor. All of this is valid only during the
+/// event, so listeners don't keep it.
 class QRTViewerEvent : public QRTTimeStampedEvent
 {
     QRTDeclareClass(QRTViewerEvent, QRTTimeStampedEvent)
 public:
     explicit QRTViewerEvent(QRTDeviceEvent* event = nullptr, QRTPickPath* path = nullptr);
     QRTViewerEvent(const QRTViewerEvent&) = default;
-    QRTViewerEvent& operator=(const QRTViewerEvent& other); ///< the time stays
+    QRTViewerEvent& operator=(const QRTViewerEvent& other); ///< copies all but the time
 
     QRTViewer* GetViewer() const { return _viewer; }
     void SetViewer(QRTViewer* viewer) { _viewer = viewer; }
-    QRTVizViewer* GetVizViewer() const { return _vizViewer; } ///< of several views the one that was clicked
-    void SetVizViewer(QRTVizViewer* viewer);                  ///< and its own QRTViewer
+    QRTVizViewer* GetVizViewer() const { return _vizViewer; } ///< the viewer in which it happened
+    void SetVizViewer(QRTVizViewer* viewer);                  ///< also sets the QRTViewer of that viewer
     QRTDeviceEvent* GetDeviceEvent() const { return _deviceEvent; }
     void SetDevice(QRTDevice* device) { _device = device; }
 
     QRTPickPath* GetPickPath() const { return _path; }
     void SetPickPath(QRTPickPath* path) { _path = path; }
-    QRTPickPath* GetPickPathUnder() const; ///< a mouse device picks first
+    QRTPickPath* GetPickPathUnder() const; ///< what lies under the cursor. For the mouse this picks first
     void SetPickPathUnder(QRTPickPath* path) { _pathUnder = path; }
 
-    void InitPickPathList();  ///< back to the first path
-    int MoveToNextPickPath(); ///< 1: there was a further one
+    void InitPickPathList();  ///< goes back to the first path
+    int MoveToNextPickPath(); ///< 1: there is a further path
 
 private:
     QRTViewer* _viewer = nullptr;

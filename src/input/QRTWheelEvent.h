@@ -4,11 +4,11 @@
 
 class QRTDevice;
 
-/// The mouse wheel turns.
+/// Tells that the wheel of the mouse was turned.
 class QRTWheelEvent : public QRTTimeStampedEvent
 {
     QRTDeclareClass(QRTWheelEvent, QRTTimeStampedEvent)
 public:
     QRTDevice* device = nullptr;
-    float delta = 0; ///< notches, away from the user positive
+    float delta = 0; ///< by how many notches; positive: away from the user
 };

@@ -9,20 +9,22 @@
 #include <bit>
 #include <cstdint>
 
-/// How a rep or a primitive is shown: flags, priority, line look and colour.
-/// A plain value of two 32-bit words, which scene streams and display lists keep as they are.
+/// How a rep or a primitive is shown: its colour, the look of its lines, its priority, and flags such as being hidden. A plain
+/// value of two words with 32 bits, as scene files hold them.
 class QRTGraphicAttributeSet
 {
 public:
-    /// What is drawn. It decides where in a picture it comes, and how it is lit.
+    /// What kind of thing is drawn. This decides how light falls on it, and what covers it.
     enum Type : unsigned {
-        PlainType,   ///< marks, texts, drawings: unlit, in front of what has depth, by priority
-        LineType,    ///< unlit, among surfaces; those that one sees through never cover it
-        SurfaceType, ///< both sides are seen
-        SolidType    ///< faces of a closed body, whose normals point outwards: its cuts are closed too
+        PlainType, ///< for marks, texts and drawings: no light falls on them, and they cover the scene
+        /// For lines and texts in the scene: no light falls on them. Opaque surfaces cover them, transparent ones don't.
+        LineType,
+        SurfaceType, ///< for faces of which both sides are seen
+        SolidType    ///< for faces of a closed body, whose normals point outwards. Sections close such a body
     };
-    static constexpr unsigned DirectColor = 255;   ///< colour index: the RGBA bytes hold the colour
-    static constexpr unsigned FixedThickness = 55; ///< thickness index from which the fixed ones, 0 to 8, begin
+    static constexpr unsigned DirectColor = 255; ///< the colour index that stands for the colour of SetColorRGBA
+    /// Add a number from 0 to 8 for a thickness that settings don't change.
+    static constexpr unsigned FixedThickness = 55;
 
     QRTGraphicAttributeSet() = default;
     QRTGraphicAttributeSet(std::uint32_t lookWord, std::uint32_t colorWord)
@@ -37,13 +39,14 @@ public:
         return GetLookWord() == other.GetLookWord() && _rgba == other._rgba;
     }
 
-    // Flags: of the value only the lowest bit counts.
+    // Flags, which are 0 or 1. Of other values only the lowest bit counts.
     void SetPickMode(unsigned notPickable) { _look.notPickable = notPickable & 1; }
     void SetHighlightMode(unsigned on) { _look.highlighted = on & 1; }
     void SetLowlightMode(unsigned on) { _look.lowlighted = on & 1; }
     void SetShowMode(unsigned hidden) { _look.hidden = hidden & 1; }
     void SetShowFreeMode(unsigned on) { _look.showFree = on & 1; }
-    void SetTransparentMode(unsigned on) ///< of direct colours: an opaque one becomes see-through, and stays so when switched off
+    /// For direct colours. An opaque one becomes half transparent, and stays so when this is switched off.
+    void SetTransparentMode(unsigned on)
     {
         _look.transparent = on & 1;
         if (on == 1 && GetAlpha() == 255)
@@ -54,13 +57,15 @@ public:
     int IsHighlighted() const { return _look.highlighted; }
     int IsLowlighted() const { return _look.lowlighted; }
     int IsHidden() const { return _look.hidden; }
-    int IsShowFree() const { return _look.showFree; } ///< shown in both spaces; in none when hidden
+    /// 1: it is shown in the visible and in the hidden space, unless it is hidden itself.
+    int IsShowFree() const { return _look.showFree; }
     int IsTransparent() const { return _look.transparent; }
 
-    // Out of its range a value falls back to the nearest or the default one. Line types: 1 full, 2 and 3 dashed, 4 dash and
-    // dot, 5 dash and two dots, 6 dotted, 7 long and short dashes; settings/QRTLineSettings.h has them all, and how thick a
-    // thickness is. Of what lies in one place picks prefer the higher priority, pictures keep the scene's order:
-    // QRTRep::SortGraphicAttributeSet puts what a bag holds into that of the priorities.
+    // A value out of its range is replaced by the nearest or the default one.
+    // Line types are 1 full, 2 and 3 dashed, 4 dash and dot, 5 dash and two dots, 6 dotted, 7 long and short dashes.
+    // settings/QRTLineSettings.h has the others, and tells how thick each thickness is.
+    // Where several things lie in one place, clicks take the one with the highest priority. Pictures show them in the order of the
+    // scene: QRTRep::SortGraphicAttributeSet sorts the parts of a bag by their priorities.
     void SetType(unsigned type) { _look.type = type < 4 ? type : 0; }
     void SetPriority(unsigned priority) { _look.priority = std::min(priority, 15u); }
     void IncreasePriority(unsigned steps) { _look.priority += std::min(steps, 15u - _look.priority); }
@@ -70,7 +75,7 @@ public:
     void TakeThickness(const QRTGraphicAttributeSet& from)
     {
         _look.thickness = from._look.thickness;
-    } ///< also a fixed one
+    } ///< also FixedThickness and a number
     void SetLineType(unsigned type) { _look.lineType = type < 64 ? type : 1; }
     void SetColor(unsigned index) { _look.color = index < 256 ? index : unsigned{QRTColorEntry::Foreground}; }
 
@@ -81,13 +86,13 @@ public:
     unsigned GetLineType() const { return _look.lineType; }
     unsigned GetColor() const { return _look.color; }
 
-    // The direct colour; the colour index stays. Above 255 a colour byte is 0 and alpha 255.
+    // The direct colour, which shows with the colour index DirectColor. Of values above 255 colours become 0, and alpha 255.
     void SetColorRGBA(std::uint32_t rgba) { _rgba = rgba; }
     void SetColorRGBA(int red, int green, int blue, int alpha)
     {
         _rgba = Byte(red, 0) << 24 | Byte(green, 0) << 16 | Byte(blue, 0) << 8 | Byte(alpha, 255);
     }
-    void GetColorRGBA(int* red, int* green, int* blue, int* alpha) const ///< null: not wanted
+    void GetColorRGBA(int* red, int* green, int* blue, int* alpha) const ///< pass null for what you don't want to know
     {
         if (red)
             *red = _rgba >> 24;

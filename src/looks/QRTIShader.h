@@ -7,19 +7,19 @@
 class QRTStreamer;
 class QRTTexturePixelImage;
 
-/// The effect of a material: a text with named parameters, read by the effect library. Parameters are numbered from 1;
-/// a wrong number leaves outputs alone. Of several techniques the first one is drawn, whichever a material is asked for.
+/// The effect of a material: a text for the graphics card, with named parameters. Parameters are numbered from 1. With a wrong
+/// number results stay as they are. Where the text has several techniques, the first one is always drawn.
 class QRTIShader
 {
 public:
     enum ParameterType : int { NoParameter = 0, Float = 1, Color = 2, Matrix = 3, Text = 4 };
 
-    virtual QRTIShader* Copy() = 0; ///< with values of its own
+    virtual QRTIShader* Copy() = 0; ///< the copy has its own values
     virtual void Init() = 0;
     virtual void ReleaseShader() = 0;
     virtual const char* GetPathName() = 0;
     virtual const char* GetFileName() = 0;
-    virtual int getParameter(const char* name) = 0; ///< -1: unknown
+    virtual int getParameter(const char* name) = 0; ///< the number of the parameter; -1: there is none with this name
     virtual int getNumParameters() = 0;
     virtual int getParameterType(int i) = 0;
     virtual const char* getParameterName(int i) = 0;
@@ -34,13 +34,14 @@ public:
     virtual void getParameterString(int i, char*& text) = 0;
     virtual void setParameterString(int i, const char* text, int length) = 0;
     virtual void setFileName(const char* path) = 0;
-    virtual int Generate() = 0; ///< reads file or buffer: 1 when it could be understood
+    virtual int Generate() = 0; ///< reads the text from the file or buffer. 1: it has no faults
     virtual int Generated() = 0;
     virtual void updateLightModel() = 0;
     virtual void setBuffer(const char* text, const char* name) = 0;
     virtual void setBuffer(const char* text) = 0;
     virtual const char* getBuffer() = 0;
-    virtual HRESULT Stream(QRTStreamer& streamer) = 0; ///< text and name, then the values by name
+    /// Writes the text and its name, and the values with their names.
+    virtual HRESULT Stream(QRTStreamer& streamer) = 0;
     virtual HRESULT UnStream(QRTStreamer& streamer) = 0;
     virtual void setShaderManualEnvironmentMap(int on) = 0;
     virtual int HasAutomaticEnvironmentMap() = 0;
@@ -52,9 +53,10 @@ public:
     virtual void* GetImplementation() { return nullptr; }
     virtual void Destroy() = 0;
 
-    // The pictures of its textures, where a scene brings them along
-    virtual QRTTexturePixelImage* GetPicture(int) { return nullptr; } ///< null: the parameter names a file
-    virtual void StreamPictures(QRTStreamer&) {}                      ///< also those of files
+    // The pictures of its textures, if they came with a scene
+    /// Null: the parameter has the name of a file instead.
+    virtual QRTTexturePixelImage* GetPicture(int) { return nullptr; }
+    virtual void StreamPictures(QRTStreamer&) {} ///< also writes pictures that came from files
     virtual void UnStreamPictures(QRTStreamer&) {}
 
 protected:

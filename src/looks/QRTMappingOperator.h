@@ -4,9 +4,9 @@
 
 enum QRTMaterialNotificationType : std::int32_t;
 
-/// Lays a texture on the vertices of a primitive. This one projects the box round them along its shortest side;
-/// applications derive their own. Those who use it hold it by `AddReference`; they let go with `SubReference`, then
-/// `Destroy`.
+/// Lays a texture on primitives: it computes texture coordinates for their vertices. This one projects the picture along the
+/// shortest side of a box round the vertices. Derive from it for other ways. Whoever uses one holds it by `AddReference`, and lets
+/// it go by `SubReference` and then `Destroy`.
 class QRTMappingOperator : public QRTEventSubscriber
 {
     QRTDeclareClass(QRTMappingOperator, QRTBaseUnknown)
@@ -14,9 +14,10 @@ public:
     QRTMappingOperator() = default;
     QRTMappingOperator(const QRTMappingOperator& other) : QRTEventSubscriber(other) {}
 
-    virtual int Destroy(); ///< 1: somebody holds it, it lives on
+    virtual int Destroy(); ///< 1: it lives on, since somebody holds it
 
-    // Three floats a vertex, also in the result. The forms with lists of indices and an object call the shortest one.
+    // Each vertex has three floats, and so has each texture coordinate. The functions with indices or an object call the shortest
+    // one.
     virtual void ComputeTextureCoordinates(const float* vertices, int vertexCount, const float* normals,
                                            int normalCount, const int* triangles, int triangleCount, const int* strips,
                                            int stripCount, const int* stripLengths, const int* fans, int fanCount,
@@ -27,7 +28,7 @@ public:
                                            const QRTBaseUnknown* object) const;
     virtual void ComputeTextureCoordinates(const float* vertices, int vertexCount, const float* normals,
                                            int normalCount, const float* uv, int uvCount, float* result) const;
-    virtual int NeedUVMesh() const { return 0; } ///< 1: it lays textures along the parameters of surfaces
+    virtual int NeedUVMesh() const { return 0; } ///< 1: it needs the parameters of surfaces
     virtual void SendMaterialNotification(QRTMaterialNotificationType type);
 
     int AddReference() { return ++_users; }

@@ -8,7 +8,7 @@ class QRTEventSubscriber;
 
 enum QRTMaterialNotificationType : std::int32_t { QRTPropertiesChanged, QRTMappingChanged };
 
-/// Tells that a material, its texture or its mapping is different from now on.
+/// Tells that a material, its texture or its mapping has changed.
 class QRTMaterialNotification : public QRTNotification
 {
     QRTDeclareClass(QRTMaterialNotification, QRTNotification)
@@ -16,7 +16,7 @@ public:
     explicit QRTMaterialNotification(QRTMaterialNotificationType type) : _type(type) {}
     QRTMaterialNotificationType GetMaterialNotificationType() const { return _type; }
 
-    /// Sends one to all who listen to the sender.
+    /// Tells all who listen to the sender.
     static void Send(QRTEventSubscriber& sender, QRTMaterialNotificationType type);
 
 private:

@@ -3,14 +3,15 @@
 #include "looks/QRTGraphicMaterial.h"
 #include "mathematics/QRTMathDirection.h"
 
-/// A material that reflects neon tubes, as in a studio. Without the picture of them among the resources it is plain.
+/// A material that reflects neon tubes, as things in a studio do. Without the picture of the tubes in the resource folders it is a
+/// plain one.
 class QRTNeonMap : public QRTGraphicMaterial
 {
     QRTDeclareClass(QRTNeonMap, QRTGraphicMaterial)
 public:
     QRTNeonMap();
 
-    const QRTMathDirectionf& GetDirection() const { return _direction; } ///< of the light
+    const QRTMathDirectionf& GetDirection() const { return _direction; } ///< where the light comes from
 
 private:
     QRTMathDirectionf _direction{0, 0.9f, 0.43f};

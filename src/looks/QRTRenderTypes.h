@@ -2,10 +2,10 @@
 
 #include <cstdint>
 
-/// How a polyline is meant.
+/// What a polyline stands for, such as a curve or an endless line.
 enum TessFlag : std::int32_t { QRTTessOrdinary, QRTTessCurve, QRTTessUnbounded, QRTTessNoLineType };
 
-/// The point of a text that lies on its position.
+/// The point of a text that lies at the position of the text.
 enum QRTAnchorPoint : std::int32_t {
     QRTAnchorBottomLeft,
     QRTAnchorBottom,
@@ -18,9 +18,9 @@ enum QRTAnchorPoint : std::int32_t {
     QRTAnchorTopRight
 };
 
-/// One numbering for marks of points, arrow heads and shapes with a size.
+/// The symbols for points, heads of arrows, and shapes that have a size.
 enum QRTSymbolType : std::int32_t {
-    // Marks of some pixels
+    // Marks, which have some pixels
     QRTSymbolCross = 1,
     QRTSymbolPlus,
     QRTSymbolRings,
@@ -31,7 +31,7 @@ enum QRTSymbolType : std::int32_t {
     QRTSymbolDot,
     QRTSymbolPixel,
 
-    // Heads of arrows; hollow ones hide what lies below
+    // Heads of arrows. Hollow ones hide what lies below them
     QRTSymbolOpenHead = 14,
     QRTSymbolOutlinedHead,
     QRTSymbolHollowHead,
@@ -40,7 +40,7 @@ enum QRTSymbolType : std::int32_t {
     QRTSymbolHalfCircles,
     QRTSymbolDoubleFilledHead,
 
-    // Shapes, beside the first two marks
+    // Shapes. The first two marks are shapes, too
     QRTSymbolCircle = 18,
     QRTSymbolHollowDisc,
     QRTSymbolFilledDisc,
@@ -57,7 +57,7 @@ enum QRTSymbolType : std::int32_t {
 
 enum QRTProjectionType : std::int32_t { QRTParallelProjection, QRTPerspectiveProjection };
 
-/// What happens to what lies off the working plane of a 2D mode.
+/// How parts beside the working plane are shown in a 2D mode.
 enum QRTVis2DModeType : std::int32_t {
     QRT2DModeOff,
     QRT2DModeRemove,

@@ -4,7 +4,7 @@
 
 class QRTVisColorf;
 
-/// A colour of four bytes in one word, 0xRRGGBBAA, as the graphic attributes keep it. Values are clamped to 0 … 255.
+/// A colour of four bytes, as QRTGraphicAttributeSet keeps it. Values are limited to 0 … 255.
 class QRTVisColor
 {
 public:
@@ -14,7 +14,7 @@ public:
     explicit QRTVisColor(const QRTVisColorf& color);
     QRTVisColor& operator=(const QRTVisColorf& color) { return *this = QRTVisColor(color); }
 
-    constexpr std::uint32_t Color() const { return _rgba; } ///< the word
+    constexpr std::uint32_t Color() const { return _rgba; } ///< the colour as 0xRRGGBBAA
     constexpr std::uint8_t Red() const { return _rgba >> RedShift; }
     constexpr std::uint8_t Green() const { return _rgba >> GreenShift; }
     constexpr std::uint8_t Blue() const { return _rgba >> BlueShift; }
@@ -38,9 +38,9 @@ public:
 
     constexpr bool operator==(const QRTVisColor&) const = default;
 
-    void AlphaBlend(const QRTVisColor& source); ///< lays the source over this colour
+    void AlphaBlend(const QRTVisColor& source); ///< lays another colour over this one
     std::uint8_t Luminance() const;
-    void Desaturate(); ///< the grey of the same luminance; alpha stays
+    void Desaturate(); ///< makes it a grey that is as bright, and keeps alpha
 
     static constexpr float GetRatioToFloat() { return 1.0f / 255; }
 

@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-/// A colour of four floats, nominally 0 to 1. The constructor and the operators that make a new colour clamp to that
-/// range; setters and the operators in place do not.
+/// A colour of four floats from 0 to 1. The constructor, and operators that make a new colour, limit values to that range. Setters,
+/// and operators that change a colour, don't.
 class QRTVisColorf
 {
 public:
@@ -49,7 +49,7 @@ public:
         SetRGBA(_red * c._red, _green * c._green, _blue * c._blue, _alpha * c._alpha);
         return *this;
     }
-    constexpr QRTVisColorf& operator*=(float factor) // alpha too
+    constexpr QRTVisColorf& operator*=(float factor) // also alpha
     {
         SetRGBA(_red * factor, _green * factor, _blue * factor, _alpha * factor);
         return *this;
@@ -59,7 +59,7 @@ public:
         SetRGBA(_red + c._red, _green + c._green, _blue + c._blue, _alpha + c._alpha);
         return *this;
     }
-    constexpr QRTVisColorf& operator+=(float value) // on every channel
+    constexpr QRTVisColorf& operator+=(float value) // to every channel
     {
         SetRGBA(_red + value, _green + value, _blue + value, _alpha + value);
         return *this;
@@ -93,7 +93,7 @@ public:
     }
     constexpr float Luminance() const { return 0.587f * _green + 0.299f * _red + 0.114f * _blue; }
 
-    /// What is no number becomes 0.
+    /// Limits the value to 0 … 1. NaN becomes 0.
     static constexpr float Clamp(float value) { return value > 0 ? std::min(value, 1.0f) : 0; }
 
 private:

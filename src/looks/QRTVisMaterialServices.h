@@ -6,20 +6,20 @@ class QRTGraphicMaterial;
 class QRTString;
 class QRTTexturePixelImage;
 
-/// Effects and textures from the application's resource folders. What is made is held once for the caller, by
-/// `AddReference`; null without a name or a file. With `search` a name is looked up first, without it is a path.
+/// Makes effects and textures from files. With `search` files are looked for in the resource folders of the application, without it
+/// the name is a path. The caller gets an `AddReference`. Null: there is no such file.
 class QRTVisMaterialServices
 {
 public:
-    enum TextureKind : int { Plain = 0, WithRGBA = 1 }; ///< the second one looks for a copy in a folder "rgba"
+    enum TextureKind : int { Plain = 0, WithRGBA = 1 }; ///< WithRGBA also looks for the file in a folder "rgba"
 
     QRTVisMaterialServices() = delete;
 
-    // Replace the name by a full path; E_FAIL: not found
+    // These functions replace the name by a full path. E_FAIL: there is no such file
     static HRESULT FindShaderFullPath(QRTString& name);
     static HRESULT FindTextureFullPath(QRTString& name, int kind);
 
-    // Materials with an effect, also when the effect can't be understood
+    // These functions make materials with an effect, even where the text of the effect has faults
     static QRTGraphicMaterial* CreateShader(const char* name, unsigned search);
     static QRTGraphicMaterial* CreateShaderFromRessources(const char* name);
     static QRTGraphicMaterial* CreateShaderFromString(const char* name, const char* text);

@@ -2,17 +2,17 @@
 
 #include <cstdint>
 
-/// How shadows are drawn. The driver tells which ways it knows.
+/// The ways to draw shadows. The driver tells which of them it knows.
 enum QRTVisShadowVersion : std::int32_t {
-    QRTShadowMapAlone, ///< nothing but the map of the light, to look at it
+    QRTShadowMapAlone, ///< shows the picture that the light sees, to find faults
     QRTShadowSimple,
     QRTShadowSmooth,
     QRTShadowAutomatic,
-    QRTShadowByEffect, ///< by the materials' own effects
+    QRTShadowByEffect, ///< the effects of the materials draw them
     QRTShadowBlended   ///< a picture of the shadows is laid over the scene
 };
 
-/// What viewers offer: the first versions, or none.
+/// The ways to draw shadows among which the user of a viewer can choose.
 enum QRTVisShadowMode : std::int32_t {
     QRTShadowOff,
     QRTShadowModeMapAlone,
@@ -21,12 +21,13 @@ enum QRTVisShadowMode : std::int32_t {
     QRTShadowModeAutomatic
 };
 
-/// So many lamps of a view throw shadows, one that stands in several places once for each. All cards can look up their maps.
+/// The number of lamps that throw shadows in a view. A lamp that stands in several places counts once for each. Every graphics card
+/// can use so many.
 constexpr int QRTMostShadows = 14;
 
-/// What the view of a light encloses: less of it gives sharper shadows.
+/// What the picture of a light encloses. The less that is, the sharper are the shadows.
 enum QRTVisLightViewFittingMode : std::int32_t {
     QRTFitSphereOfScene,
     QRTFitBoxOfScene,
-    QRTFitWhatIsSeen ///< made anew for every frame
+    QRTFitWhatIsSeen ///< changes with the camera
 };

@@ -1,20 +1,20 @@
 #pragma once
 
-/// Bits of a view mode bring others along and exclude others. `complete`: `mode` with `extra`, brought into order; else the
-/// bits of `extra` that `mode` leaves possible.
+/// Some bits of a view mode need others, and some exclude each other. With `complete` this answers a valid mode that has `mode` and
+/// `extra`. Without it, it answers those bits of `extra` that are possible together with `mode`.
 int QRTVizGetValidViewerViewMode(int mode, int complete, int extra);
-/// The same for a mode that a filter lays over reps: 0 is none, and the bit that shows nothing of them stays.
+/// Does this for the view mode that a filter gives to reps. 0 stands for no mode, and the bit that hides the reps stays.
 int QRTVizGetValidRepFilterViewMode(int mode, int complete, int extra);
 
-/// Bits of the viewer's mode that can't be had together with another one: those before which it gives way wholly, and those
-/// that fall away themselves.
+/// Compares another mode with that of the viewer. `incompatible` gets the bits of the viewer for which the other mode isn't
+/// possible, `removed` those that the other mode ends.
 void QRTVizGetIncompatibleAndRemovedViewModes(int mode, int viewerMode, int& incompatible, int& removed);
 
-/// How the mode of a filter and that of the viewer get on.
+/// Tells whether the mode of a filter is possible together with that of the viewer.
 struct QRTVizViewModesFeedback
 {
     enum Answer : int { Agree, MayBeAdded, Exclude, FilterIsInvalid, ViewerIsInvalid, NothingToAdd };
     int status = Agree;
-    int mode = 0; ///< the viewer's bits that are meant, or the valid form of the invalid one
+    int mode = 0; ///< the bits of the viewer that are concerned, or a valid mode in place of an invalid one
 };
 QRTVizViewModesFeedback QRTVizValidateRepFilterViewerViewMode(int filterMode, int viewerMode);

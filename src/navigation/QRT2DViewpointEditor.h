@@ -7,7 +7,7 @@
 class QRT2DViewpoint;
 class ZoomArea;
 
-/// The moves of a 2D view: pan, zoom, centre and the zoom into an area.
+/// Moves a 2D view by mouse and keys: it pans, zooms, centres a point, and zooms into an area.
 class QRT2DViewpointEditor : public QRTViewpointEditor
 {
     QRTDeclareClass(QRT2DViewpointEditor, QRTViewpointEditor)

@@ -6,7 +6,7 @@
 class QRT3DViewpoint;
 class QRTViz3DViewer;
 
-/// The small cross that marks what a camera turns about, 50 pixels high: upright, with the shorter arm to the north.
+/// The small cross that marks the point about which a camera turns. It is 50 pixels high, and its shorter arm points to the north.
 class QRT3DTargetMarkerGP : public QRTDynamicGP
 {
 public:

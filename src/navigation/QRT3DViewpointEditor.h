@@ -19,8 +19,8 @@ class QRTPickPath;
 class QRTViewpointDefinitionIndicator;
 struct CameraFrame;
 
-/// The moves of a 3D camera: turn, pan, zoom, roll, tilt, fly and walk, by mouse and keyboard. Which gesture brings which
-/// of them is the choice of the derived editor.
+/// Moves a 3D camera by mouse and keys: it turns, pans, zooms, rolls, tilts, flies and walks. Derived editors choose which gesture
+/// does what.
 class QRT3DViewpointEditor : public QRTViewpointEditor
 {
     QRTDeclareClass(QRT3DViewpointEditor, QRTViewpointEditor)

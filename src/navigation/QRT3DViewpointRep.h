@@ -5,7 +5,7 @@
 class QRT3DViewpoint;
 class QRTViz3DViewer;
 
-/// Shows another camera in the scene, as the pyramid that it sees. Drawn from the camera each time; both must outlive it.
+/// Shows another camera in the scene, as the pyramid that it sees. It follows that camera, which must live as long as this rep.
 class QRT3DViewpointRep : public QRT3DRep
 {
 public:

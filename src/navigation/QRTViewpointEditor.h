@@ -11,9 +11,8 @@ class QRTViewer;
 class QRTViewpoint;
 class QRTVizViewer;
 
-/// Turns the buttons, the motion and the keys of a manipulation into moves of one viewpoint. It knows no move itself: a
-/// derived editor names the handlers of each action, this class decides whose turn it is, shows the action's cursor and
-/// tells in the status bar what comes next.
+/// Base of the editors that move a viewpoint by mouse and keys. A derived editor tells which function does what, such as turning.
+/// This class calls the function that is meant, shows its cursor, and tells in the status bar what the user can do next.
 class QRTViewpointEditor : public QRTCommand
 {
     QRTDeclareClass(QRTViewpointEditor, QRTCommand)
@@ -105,7 +104,7 @@ protected:
 
     bool IsManipulating() const { return _manipulation == Manipulation::UnderWay; }
     int GetMessageOf(ActionPlace place, MessageOffset gesture) const; ///< 0: the action is not offered
-    void Start(QRTMouseEvent& event); ///< a continuous move begins: Stop ends it
+    void Start(QRTMouseEvent& event);                                 ///< a continuous move begins: Stop ends it
     void Stop(QRTMouseEvent& event);
     void SetViewer(QRTViewer* viewer);
 

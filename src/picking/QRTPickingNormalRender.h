@@ -4,8 +4,9 @@
 
 class QRT3DBoundingGP;
 
-/// Finds the surfaces under the cursor, with their normals: each place is a hit, unless all of a face have one normal. Where
-/// vertices have normals these are blended, and the surface is one more hit, at the far end of the ray.
+/// Finds the surfaces under the cursor, and their normals. Each place where the line of sight meets a face is a hit. A flat face is
+/// hit once. Where vertices have normals of their own, the normal is blended from them, and the surface comes once more at a depth
+/// of 1.
 class QRTPickingNormalRender : public QRTPickingRender
 {
     QRTDeclareClass(QRTPickingNormalRender, QRTPickingRender)

@@ -2,21 +2,23 @@
 
 #include <cstdint>
 
-/// What a pick looks for in its window: the first five and the normal one what lies there, the others what does not.
+/// What a pick looks for. Its window is a rectangle of the picture, such as the few pixels round the cursor.
 enum QRTPickingStyle : std::int32_t {
-    /// Lines, points and small parts in it, and surfaces under its middle; where there are none, also surfaces beside that.
-    /// What one sees comes first, also through pictures on surfaces where they are clear, but for pictures that surfaces
-    /// reflect. A click on what a mirror shows hits the mirror.
+    /// For clicks. Finds lines, points and small parts in the window, and surfaces under its middle. Where no surface lies there,
+    /// it finds those beside it. The part that one sees comes first, also where one sees it through clear pixels of a picture on a
+    /// surface. A click on a reflection finds the mirror.
     QRTPickSimple,
-    QRTPickInside,            ///< reps that lie in it as a whole, and of which nothing is cut away; of bags each leaf
-    QRTPickNotOutside,        ///< reps of which some part lies in it; flat faces that fill it as a whole don't count
-    QRTPickWithoutBackground, ///< of a viewer: simple, without the empty path at the end
-    QRTPickInsidePolygon,     ///< reps that lie in a polygon as a whole, and in the window: it ends at the border
-    QRTPickNormal,  ///< surfaces under the cursor, with their normals; most come again at a depth of 1. And lines in it
-    QRTPickOutside, ///< reps of which no part lies in it
-    QRTPickNotInside, ///< reps of which some part lies outside
+    QRTPickInside, ///< parts that lie in the window as a whole, and aren't cut by a section
+    /// Parts that reach into the window. A flat face that fills all of the window doesn't count.
+    QRTPickNotOutside,
+    QRTPickWithoutBackground, ///< as QRTPickSimple, but viewers add no empty path at the end of the list
+    QRTPickInsidePolygon,     ///< parts that lie in a polygon as a whole, and in the window
+    /// Surfaces under the cursor with their normals, most of them a second time at a depth of 1, and lines in the window.
+    QRTPickNormal,
+    QRTPickOutside,   ///< parts that lie outside of the window as a whole
+    QRTPickNotInside, ///< parts that reach out of the window
     QRTPickFacesInTrap,
 };
 
-/// What counts first among hits that have a depth.
+/// Which hit comes first in the list: the nearest one, or points before lines and lines before surfaces.
 enum QRTPickPriority : std::int32_t { QRTPickByDepth, QRTPickByDimension };

@@ -15,8 +15,8 @@ class QRT3DRep;
 class QRT3DViewpoint;
 class QRTGraphicPrimitive;
 
-/// Finds for each element of a scene the one of another scene that lies at the same place, by a pick along its normal, and
-/// may give it its colour. It looks as deep as three times the sag of the element's body, or 0.6 where that isn't known.
+/// Finds for each face or edge of a scene the one of another scene that lies in the same place, and may give it the same colour. It
+/// picks along the normal, and looks as deep as three times the sag of the body, or 0.6 where that isn't known.
 class QRTRepMapping : public QRTBaseUnknown
 {
 public:
@@ -25,10 +25,11 @@ public:
     QRTRepMapping& operator=(const QRTRepMapping&) = delete;
     ~QRTRepMapping() override;
 
-    HRESULT DoColorMapping(int on); ///< S_OK. On: what is found gives its colour
+    HRESULT DoColorMapping(int on); ///< 1: elements take the colour of those that are found. Answers S_OK
     HRESULT DoMapping(QRT3DBagRep* reference, QRT3DBagRep* mapped);
 
-    /// What was found, side by side, until the next mapping. Element -1: the rep as a whole.
+    /// The elements that were found, and those for which they were found, in the same order. The lists are valid until the next
+    /// mapping. Element -1 stands for the whole rep.
     HRESULT GetMapping(const QRTList<QRTRep>** pickedReps, const QRTList<int>** pickedElements,
                        const QRTList<QRTRep>** mappedReps, const QRTList<int>** mappedElements) const;
 

@@ -6,7 +6,7 @@
 
 class QRTEPickingAlgo;
 
-/// The options of a window, with the algorithm that walks its scene.
+/// The options for clicks in a window, and the algorithm that finds the parts.
 class QRTVizPickOptions : public QRTPickOptions
 {
 public:

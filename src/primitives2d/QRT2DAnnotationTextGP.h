@@ -8,10 +8,11 @@
 
 #include <optional>
 
-/// A line of text in a drawing, in the letters of the screen. Of size 0 it keeps its own on the screen; else its height in
-/// the model chooses one of six, and capitals of the largest have 3.7 mm on paper, however high the text should be. Texts that
-/// have their true height there, such as dimensions, are a QRT2DGeometricTextGP. With an option other than 0 the attributes of
-/// the text are its own; those of a frame are only kept.
+/// A line of text in a drawing. With a size of 0 it is always equally high on the screen. Any other size is a height in the
+/// drawing, for which the nearest of six heights of letters is taken: the highest capitals have 3.7 mm on paper. A text that needs
+/// its exact height, such as a dimension, is a QRT2DGeometricTextGP.
+///
+/// With an option other than 0 the text takes the attributes that it got. Those of a frame are kept, but none is drawn.
 class QRT2DAnnotationTextGP : public QRTDynamicGP
 {
     QRTDeclareClass(QRT2DAnnotationTextGP, QRTDynamicGP)
@@ -20,7 +21,7 @@ class QRT2DAnnotationTextGP : public QRTDynamicGP
 public:
     using QRTDynamicGP::IsAKindOf;
 
-    QRT2DAnnotationTextGP() = default; ///< without a text, which draws nothing
+    QRT2DAnnotationTextGP() = default; ///< has no text, and draws nothing
     QRT2DAnnotationTextGP(const QRTMathPoint2Df& position, const QRTUnicodeString& text, QRTAnchorPoint anchor,
                           float size, int option, const QRTGraphicAttributeSet* textAttributes,
                           const QRTGraphicAttributeSet* frameAttributes);
@@ -29,7 +30,8 @@ public:
     void UnStream(QRTStreamer& streamer) override;
     void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport) override;
 
-    /// Position and attributes are the text's own, the characters a copy for `free`; null without a text.
+    /// Position and attributes stay the text's own. The characters are a copy, which the caller ends by `free`. They are null where
+    /// there is no text.
     void Get(float** position, char** text, QRTAnchorPoint* anchor, float* size, int* option,
              QRTGraphicAttributeSet** textAttributes, QRTGraphicAttributeSet** frameAttributes);
 

@@ -2,7 +2,7 @@
 
 #include "primitives2d/QRT2DArcEllipseGP.h"
 
-/// An arc of a circle in a drawing, drawn as that of an ellipse with equal radii.
+/// An arc of a circle in a drawing.
 class QRT2DArcCircleGP : public QRT2DArcEllipseGP
 {
     QRTDeclareClass(QRT2DArcCircleGP, QRT2DArcEllipseGP)

@@ -7,8 +7,8 @@
 #include <initializer_list>
 #include <vector>
 
-/// An arc of an ellipse in a drawing, as many points as the settings for accuracy ask for, or the area that it bounds.
-/// Angles are in radians, counter-clockwise from the first axis.
+/// An arc of an ellipse in a drawing, or the area within it. The settings for accuracy tell how many points it gets. Angles are in
+/// radians, and go counter-clockwise from the first axis.
 class QRT2DArcEllipseGP : public QRTDynamicGP
 {
     QRTDeclareClass(QRT2DArcEllipseGP, QRTDynamicGP)
@@ -20,7 +20,7 @@ public:
     QRT2DArcEllipseGP() = default; ///< draws nothing
     QRT2DArcEllipseGP(const QRTMathPoint2D& centre, double firstRadius, double secondRadius, double startAngle,
                       double endAngle, double axisAngle, int filled,
-                      int fine); ///< fine: 400 segments a turn, whatever the settings say
+                      int fine); ///< with `fine` 1 a full turn has 400 segments, whatever the settings tell
     QRT2DArcEllipseGP(const QRTMathPoint2Df& centre, double firstRadius, double secondRadius, double startAngle,
                       double endAngle, double axisAngle, int filled, int fine)
         : QRT2DArcEllipseGP(QRTMathPoint2D(centre), firstRadius, secondRadius, startAngle, endAngle, axisAngle, filled,
@@ -30,7 +30,7 @@ public:
     void Stream(QRTStreamer& streamer, int withTag) override;
     void UnStream(QRTStreamer& streamer) override;
     void Draw(QRTRender& render) override;
-    int DetailCulling(QRTRender* render) override; ///< 0 without a render too
+    int DetailCulling(QRTRender* render) override; ///< 0 where the render is null
     void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport) override;
 
     int IsFilled() const { return _isFilled; }

@@ -2,7 +2,7 @@
 
 #include "primitives2d/QRT2DSymbolGP.h"
 
-/// The head of an arrow, whose tip stands at the position.
+/// The head of an arrow in a drawing. Its tip lies at the position.
 class QRT2DArrowSymbolGP : public QRT2DSymbolGP
 {
     QRTDeclareClass(QRT2DArrowSymbolGP, QRT2DSymbolGP)
@@ -13,7 +13,7 @@ public:
 
     QRT2DArrowSymbolGP() = default;
     QRT2DArrowSymbolGP(const float* position, const float* direction, float size, float angle, QRTSymbolType symbol,
-                       int mode) ///< angle: half the opening, radians
+                       int mode) ///< `angle` is half of the angle at the tip, in radians
         : QRT2DSymbolGP(position, size, symbol, mode), _direction(direction), _angle(angle)
     {}
 

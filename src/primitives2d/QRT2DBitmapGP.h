@@ -6,7 +6,7 @@
 
 class QRT2DBoundingBox;
 
-/// A black and white image in a drawing, whose pixels have a size in the model. Only its black runs are kept.
+/// A black and white image in a drawing, whose pixels have a size there. White pixels aren't drawn.
 class QRT2DBitmapGP : public QRTDynamicGP
 {
     QRTDeclareClass(QRT2DBitmapGP, QRTDynamicGP)
@@ -15,8 +15,8 @@ class QRT2DBitmapGP : public QRTDynamicGP
 public:
     using QRTDynamicGP::IsAKindOf;
 
-    /// Rows of whole bytes, the first pixel in the highest bit; the last row is the lowest one. Black are the bits that
-    /// are not set, with a polarity of 0 those that are.
+    /// Each row of pixels begins with a new byte, and its first pixel is the highest bit. The last row is the lowest one. With a
+    /// polarity of 0 set bits are black, with any other the others are.
     QRT2DBitmapGP(float x, float y, const unsigned char* bits, int width, int height, int polarity, float pixelWidth,
                   float pixelHeight, float thirdScale);
 

@@ -7,8 +7,8 @@
 #include <optional>
 #include <string>
 
-/// An arrow in a drawing that keeps its size on the screen: its lengths are millimetres there. A text may begin left of its
-/// head: it stands beside arrows to the right and down, and lies across those that point left or up.
+/// An arrow in a drawing that always has the same size on the screen. Its lengths are millimetres of the screen. It may have a text
+/// at its head, which covers the arrow where that points left or up.
 class QRT2DFixedArrowGP : public QRTDynamicGP
 {
     QRTDeclareClass(QRT2DFixedArrowGP, QRTDynamicGP)
@@ -18,14 +18,15 @@ public:
     using QRTDynamicGP::IsAKindOf;
 
     QRT2DFixedArrowGP() = default;
+    /// headAngle is half of the angle at the tip, in radians.
     QRT2DFixedArrowGP(const QRTMathPoint2Df& position, const QRTMathDirection2Df& direction, float length,
-                      float headLength, float headAngle, int filled); ///< headAngle: half the opening, radians
+                      float headLength, float headAngle, int filled);
 
     void Stream(QRTStreamer& streamer, int withTag) override;
     void UnStream(QRTStreamer& streamer) override;
     void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport) override;
 
-    void AssociateText(const char* text); ///< empty: stays as it was
+    void AssociateText(const char* text); ///< an empty text changes nothing
 
 private:
     /// What was drawn last, as streams keep it.

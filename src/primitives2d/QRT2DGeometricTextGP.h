@@ -9,15 +9,16 @@
 #include <memory>
 #include <vector>
 
-/// A line of text in a drawing, whose letters are outlines of a font. The default font, for null, has strokes for Latin
-/// letters and a few signs, and an underscore for all others; a TrueType or OpenType font borrows from those that have them.
-/// That takes QRTFont::sGetVisuFontCurrentVersion() as `fontVersion`: lower ones keep texts of older files as they were.
-/// Capitals of the default font are `height` high, in the units of the drawing.
-/// QRT2DGeomTextAttributeSet lists the numbers for anchors, pitch mode and path: vertically 0 is the top, 3 the baseline.
-/// An italic font leans by itself: any `slant` but 180, upside down, is dropped, and Get answers what is drawn.
-/// The `angle` of the baseline is in degrees.
-/// A `spacing` of -10000 is the usual one of the font; with 0 the strokes of letters touch. A TrueType font has none for a
-/// `fontVersion` from 1 to 17999, which takes -10000 at its word and makes letters far larger than `height`.
+/// A line of text in a drawing that has its true height there, as dimensions need it.
+///
+/// The default font, for null, has Latin letters and a few signs made of strokes, and an underscore for all others. A TrueType or
+/// OpenType font takes letters that it lacks from other fonts. Pass QRTFont::sGetVisuFontCurrentVersion() as `fontVersion`: lower
+/// numbers are for texts of older files, which look as they did.
+///
+/// `height` is that of capitals of the default font, in units of the drawing. `angle` is that of the baseline, in degrees. A
+/// `spacing` of -10000 is the usual one of the font, and with 0 letters touch each other. `slant` leans the letters; an italic font
+/// leans by itself and ignores all but 180, which turns the text upside down. QRT2DGeomTextAttributeSet lists the numbers for
+/// anchors, pitch mode and path: vertically 0 is the top, and 3 the baseline.
 class QRT2DGeometricTextGP : public QRT2DTextGP
 {
     QRTDeclareClass(QRT2DGeometricTextGP, QRT2DTextGP)
@@ -37,10 +38,10 @@ public:
 
     void Stream(QRTStreamer& streamer, int withTag) override;
     void UnStream(QRTStreamer& streamer) override;
-    void Draw(QRTRender& render) override; ///< nothing without a font
+    void Draw(QRTRender& render) override; ///< draws nothing where there is no font
     void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport) override;
 
-    // Out-arguments are all given, or nothing happens
+    // Pass all arguments: where one is null, these functions do nothing
     virtual void Get(int* count, const char16_t** text, QRTFont** font, QRT2DGeomTextAttributeSet* attributes,
                      QRT2DGeomTextBoundingBox* frame) const;
     virtual void GetBoundingBox(float corners[8]) const;
@@ -60,17 +61,19 @@ public:
                            const int* rgb); ///< GetBoundingBox has the usual four points
     void UnsetTextBackground();
 
-    /// A part of the text that an application makes pickable.
+    /// The part of the text that clicks find, if the application has chosen one.
     struct ApplicativeMetrics
     {
         float rectangle[6];
         int first, last;
         std::vector<QRTMathPoint2Df> base, top;
     };
-    /// From a to b along the text, and from c to d above its place: clicks find all of that, not its strokes alone.
+    /// Lets clicks find a rectangle in place of the strokes. It goes from a to b along the text, and from c to d above its
+    /// position.
     void SetApplicativePickingRectangle(float a, float b, float c, float d);
     void ResetApplicativePickingRectangle();
-    const ApplicativeMetrics* GetApplicativeMetrics() const { return _applicativeMetrics.get(); } ///< null: none
+    /// Null: none was set.
+    const ApplicativeMetrics* GetApplicativeMetrics() const { return _applicativeMetrics.get(); }
 
 private:
     using Corners = std::array<QRTMathPoint2Df, 4>;

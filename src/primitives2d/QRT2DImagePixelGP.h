@@ -9,10 +9,11 @@
 class QRTDrawRender;
 class QRTPixelImage;
 
-/// An image in a drawing. It keeps its size on the screen, or its pixels have a size in the model, that of SetXPixelSize and
-/// SetYPixelSize of the image; then what is seen of it is resampled for the screen, and kept as long as the view stays.
-/// Bags turn, mirror and stretch images with a size in the model, and in space these lie on the plane of their drawing;
-/// those of a fixed size stand upright. Of black and white images the black runs are drawn.
+/// An image in a drawing. Its size is fixed on the screen, or it belongs to the drawing: then SetXPixelSize and SetYPixelSize of
+/// the image tell how large a pixel is there.
+///
+/// Groups turn, mirror and stretch images that belong to the drawing. Those with a fixed size stay upright. White pixels of black
+/// and white images aren't drawn.
 class QRT2DImagePixelGP : public QRTDynamicGP
 {
     QRTDeclareClass(QRT2DImagePixelGP, QRTDynamicGP)
@@ -21,19 +22,20 @@ class QRT2DImagePixelGP : public QRTDynamicGP
 public:
     using QRTDynamicGP::IsAKindOf;
 
-    /// A fixed size on the screen, or how an image with a size in the model is resampled. `Averaged` and `Sharpened` suit
-    /// pictures that are shown reduced: `NearestPixel` leaves pixels out, and thin lines become dashed.
+    /// A fixed size on the screen, or how the image is made larger and smaller. Take `Averaged` or `Sharpened` for pictures that
+    /// are shown smaller than they are: `NearestPixel` leaves out pixels, so that thin lines have gaps.
     enum ZoomMode : std::int32_t {
         FixedSize = 0,
-        NearestPixel = 1, ///< reduced or enlarged
-        Averaged = 2,     ///< the mean of the pixels when it is reduced, the nearest one when it is enlarged
-        Sharpened = 3,    ///< the mean, sharpened once the view rests, when it is reduced; smooth when it is enlarged
+        NearestPixel = 1, ///< each pixel of the screen takes the nearest one of the image
+        Averaged = 2,     ///< smaller images show the mean of their pixels, larger ones the nearest pixel
+        /// Smaller images show the mean, which is sharpened while the view rests. Larger ones are smooth.
+        Sharpened = 3,
     };
 
     QRT2DImagePixelGP();
     QRT2DImagePixelGP(const float position[2], const QRTPixelImage* image, int zoomMode, int xOffset, int yOffset,
-                      int offsetsInImagePixels);       ///< a copy of the image
-    QRT2DImagePixelGP(const QRT2DImagePixelGP& other); ///< shares the image
+                      int offsetsInImagePixels);       ///< copies the image
+    QRT2DImagePixelGP(const QRT2DImagePixelGP& other); ///< both share the image
     QRT2DImagePixelGP& operator=(const QRT2DImagePixelGP&) = delete;
     ~QRT2DImagePixelGP() override;
 

@@ -5,8 +5,8 @@
 #include "mathematics/QRTMathPoint.h"
 #include "primitives2d/PageMark.h"
 
-/// Points in a plane that are joined in pairs, one after the other, or the last one to the first as well. Two points lie
-/// in the primitive itself: drawings are made of them.
+/// Lines in a drawing. They join the points in pairs (Segments), one after the other (Polyline), or also the last one with the
+/// first (ClosedPolyline).
 class QRT2DLineGP : public QRTGraphicPrimitive
 {
     QRTDeclareClass(QRT2DLineGP, QRTGraphicPrimitive)
@@ -15,12 +15,14 @@ class QRT2DLineGP : public QRTGraphicPrimitive
 public:
     using QRTGraphicPrimitive::IsAKindOf;
 
-    enum Kind : std::int32_t { Segments, Polyline, ClosedPolyline }; ///< picks in drawings miss the side that closes it
+    /// Clicks miss the side that closes a ClosedPolyline.
+    enum Kind : std::int32_t { Segments, Polyline, ClosedPolyline };
 
     QRT2DLineGP() = default;
-    QRT2DLineGP(const float* points, int count, int copy, int kind); ///< without `copy` the points stay the caller's
+    /// With `copy` 0 the points stay the caller's, and must live as long as the lines.
+    QRT2DLineGP(const float* points, int count, int copy, int kind);
     QRT2DLineGP(const QRTMathPoint2Df* points, int count, int copy, int kind);
-    QRT2DLineGP(const QRT2DLineGP& other); ///< copies the points that the other one owns
+    QRT2DLineGP(const QRT2DLineGP& other); ///< copies the points, unless they are the caller's
     QRT2DLineGP& operator=(const QRT2DLineGP& other);
     ~QRT2DLineGP() override;
 
@@ -29,20 +31,21 @@ public:
     void Stream(QRTStreamer& streamer, int withTag) override;
     void UnStream(QRTStreamer& streamer) override;
     void Draw(QRTRender& render) override;
-    int DetailCulling(QRTRender* render) override; ///< 0 without a render too
+    int DetailCulling(QRTRender* render) override; ///< 0 where the render is null
 
-    virtual void ReverseLineRoute(); ///< only of own points
+    virtual void ReverseLineRoute(); ///< does nothing where the points are the caller's
     void Get(float** points, int* count, int* kind) const;
 
-    /// Lines of 1,000,000 units and more count as unbounded. The tolerance scales that length; 1 answers what was found
-    /// when the points were set, or what the caller said.
+    /// Whether the lines count as unbounded, as those of 1,000,000 units and more do. `tolerance` scales that length. With 1 the
+    /// answer is what was found when the points were set, or what the caller told then.
     TessFlag GetTessStatus(float tolerance) const;
     void SetTessStatus(TessFlag status)
     {
         _status = static_cast<std::uint8_t>(status);
         _pageMark.NoteChange(this);
     }
-    bool LieOnPage() const { return _ownsPoints && _pageMark.LieOnPage(); } ///< false: its caller may move the points
+    /// False where the points are the caller's, who may move them.
+    bool LieOnPage() const { return _ownsPoints && _pageMark.LieOnPage(); }
 
 protected:
     bool OwnsPoints() const { return _ownsPoints; }

@@ -3,7 +3,7 @@
 #include "foundation/QRTGraphicPrimitive.h"
 #include "looks/QRTRenderTypes.h"
 
-/// Points in a plane that are shown as marks of some pixels. A single one lies in the primitive itself.
+/// Points in a drawing that are shown as marks of some pixels.
 class QRT2DMarkerGP : public QRTGraphicPrimitive
 {
     QRTDeclareClass(QRT2DMarkerGP, QRTGraphicPrimitive)
@@ -12,7 +12,7 @@ class QRT2DMarkerGP : public QRTGraphicPrimitive
 public:
     using QRTGraphicPrimitive::IsAKindOf;
 
-    QRT2DMarkerGP() = default; ///< no point
+    QRT2DMarkerGP() = default; ///< has no point yet
     QRT2DMarkerGP(const float* points, int count, QRTSymbolType symbol);
     QRT2DMarkerGP(const QRT2DMarkerGP& other);
     QRT2DMarkerGP& operator=(const QRT2DMarkerGP& other);
@@ -23,7 +23,7 @@ public:
     void Stream(QRTStreamer& streamer, int withTag) override;
     void UnStream(QRTStreamer& streamer) override;
     void Draw(QRTRender& render) override;
-    int DetailCulling(QRTRender* render) override; ///< 0 without a render too
+    int DetailCulling(QRTRender* render) override; ///< 0 where the render is null
 
     void Get(float** points, int* count, QRTSymbolType* symbol) const;
 

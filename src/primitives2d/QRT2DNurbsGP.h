@@ -5,8 +5,8 @@
 #include "primitives2d/KeptNumbers.h"
 #include "primitives2d/PageMark.h"
 
-/// A rational B-spline curve in a plane, kept exactly. Screens get as many points as the settings for accuracy ask for,
-/// printers the curve.
+/// A rational B-spline curve in a drawing. The settings for accuracy tell how many points the screen gets. Printers get the curve
+/// itself.
 class QRT2DNurbsGP : public QRTDynamicGP
 {
     QRTDeclareClass(QRT2DNurbsGP, QRTDynamicGP)
@@ -16,8 +16,8 @@ public:
     using QRTDynamicGP::IsAKindOf;
 
     QRT2DNurbsGP() = default; ///< draws nothing
-    /// n points, as many weights, and m = n + order knots. Without `copy` the arrays stay the caller's. Null weights: all
-    /// are 1.
+    /// There are n points, n weights, and m = n + order knots. Where the weights are null, all are 1. With `copy` 0 the arrays stay
+    /// the caller's, and must live as long as the curve.
     QRT2DNurbsGP(int order, const float* controlPoints, int n, const float* knots, int m, float first, float last,
                  const float* weights, int copy);
     QRT2DNurbsGP(int order, const QRTMathPoint2Df* controlPoints, int n, const float* knots, int m, float first,
@@ -27,8 +27,8 @@ public:
     void UnStream(QRTStreamer& streamer) override;
     void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport) override;
 
-    void SetBezierKnots(const float* points, int count); ///< for printers
-    void SetVisuPoints(const float* points, int count);  ///< what screens show in place of the curve
+    void SetBezierKnots(const float* points, int count); ///< sets what printers get
+    void SetVisuPoints(const float* points, int count);  ///< sets what the screen shows in place of the curve
     bool LieOnPage() const { return _controlPoints.IsOwn() && _pageMark.LieOnPage(); }
     void Get(float* order, float** controlPoints, int* n, float** knots, int* m, float* first, float* last,
              float** weights);

@@ -4,7 +4,7 @@
 #include "mathematics/QRTMathPoint.h"
 #include "primitives2d/KeptNumbers.h"
 
-/// Cubic curves in a plane, each with two control points between its ends, one after the other. Points that are left over
+/// Cubic curves in a drawing, one after the other. Each has two control points between its ends. Points that are left at the end
 /// are joined by straight lines.
 class QRT2DPolyBezierGP : public QRTDynamicGP
 {
@@ -15,7 +15,8 @@ public:
     using QRTDynamicGP::IsAKindOf;
 
     QRT2DPolyBezierGP() = default;
-    QRT2DPolyBezierGP(const float* points, int count, int copy); ///< without `copy` the points stay the caller's
+    /// With `copy` 0 the points stay the caller's, and must live as long as the curves.
+    QRT2DPolyBezierGP(const float* points, int count, int copy);
     QRT2DPolyBezierGP(const QRTMathPoint2Df* points, int count, int copy);
 
     void Stream(QRTStreamer& streamer, int withTag) override;

@@ -3,8 +3,8 @@
 #include "foundation/QRTGraphicPrimitive.h"
 #include "primitives2d/PolygonGroups.h"
 
-/// An area in a plane, filled once when it is made, or its outline. Filled is what an odd number of contours surrounds: holes
-/// that overlap are filled there, so join them before.
+/// An area in a drawing, or its outline. Holes are contours inside of the first one. Places that lie in an odd number of contours
+/// are filled. So holes that overlap are filled where they do: join them before.
 class QRT2DPolygonGP : public QRTGraphicPrimitive
 {
     QRTDeclareClass(QRT2DPolygonGP, QRTGraphicPrimitive)
@@ -13,18 +13,20 @@ class QRT2DPolygonGP : public QRTGraphicPrimitive
 public:
     using QRTGraphicPrimitive::IsAKindOf;
 
-    QRT2DPolygonGP() = default; ///< empty, filled
+    QRT2DPolygonGP() = default; ///< has no area yet, which would be filled
     QRT2DPolygonGP(const float* points, int count, int fill);
-    QRT2DPolygonGP(int contours, const int* sizes, const float* points); ///< the first one outside, the others holes
+    /// The first contour is the outer one, the others are holes.
+    QRT2DPolygonGP(int contours, const int* sizes, const float* points);
 
     void Stream(QRTStreamer& streamer, int withTag) override;
     void UnStream(QRTStreamer& streamer) override;
     void Draw(QRTRender& render) override;
-    int DetailCulling(QRTRender* render) override; ///< 0 without a render too
+    int DetailCulling(QRTRender* render) override; ///< 0 where the render is null
 
-    virtual void GetContour(int* contours, int** sizes); ///< either may be null
+    virtual void GetContour(int* contours, int** sizes); ///< pass null for what you don't want to know
     void Get(float** points, int* count, int* fill, int* groups, int** types, int** sizes, int** indices);
-    int GetPointCount() const { return static_cast<int>(_points.size() / 2); } ///< with those that filling added
+    /// Also counts points that were needed to fill it.
+    int GetPointCount() const { return static_cast<int>(_points.size() / 2); }
     int IsFilled() const { return _fill; }
 
 private:

@@ -3,7 +3,7 @@
 #include "foundation/QRTGraphicPrimitive.h"
 #include "mathematics/QRTMathPoint.h"
 
-/// A rectangle along the axes of its plane, filled or as an outline.
+/// A rectangle in a drawing, filled or as an outline. Its sides are parallel to x and y.
 class QRT2DRectangleGP : public QRTGraphicPrimitive
 {
     QRTDeclareClass(QRT2DRectangleGP, QRTGraphicPrimitive)
@@ -18,7 +18,7 @@ public:
     void Stream(QRTStreamer& streamer, int withTag) override;
     void UnStream(QRTStreamer& streamer) override;
     void Draw(QRTRender& render) override;
-    int DetailCulling(QRTRender* render) override; ///< 0 without a render too
+    int DetailCulling(QRTRender* render) override; ///< 0 where the render is null
 
     void Get(float** minimum, float** maximum, int* fill);
     int IsFilled() const { return _fill; }

@@ -13,7 +13,8 @@ class QRT2DSymbolGP : public QRTDynamicGP
 public:
     using QRTDynamicGP::IsAKindOf;
 
-    enum Mode : std::int32_t { Millimetres, ModelUnits }; ///< of the size: on the screen, or in the model
+    /// Whether the size is in millimetres of the screen, or in units of the drawing.
+    enum Mode : std::int32_t { Millimetres, ModelUnits };
 
     QRT2DSymbolGP() = default; ///< a circle of size 0
     QRT2DSymbolGP(const float* position, float size, QRTSymbolType symbol, int mode)
@@ -24,8 +25,8 @@ public:
     void UnStream(QRTStreamer& streamer) override;
     void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport) override;
 
-    bool IsOfModel() const { return _mode != Millimetres; } ///< its size doesn't depend on the view
-    bool HasStraightLines() const;                          ///< alone
+    bool IsOfModel() const { return _mode != Millimetres; } ///< true: the size is in units of the drawing
+    bool HasStraightLines() const;                          ///< true: it has no arcs
     const QRTMathPoint2Df& GetPosition() const { return _position; }
     void DrawAtOrigin(QRTRender& render) const { DrawShape(render, {}, _size); } ///< a unit for each of its size
 

@@ -2,7 +2,7 @@
 
 #include "primitives3d/QRT3DArcEllipseGP.h"
 
-/// An arc of a circle, drawn as that of an ellipse with equal radii.
+/// An arc of a circle in space.
 class QRT3DArcCircleGP : public QRT3DArcEllipseGP
 {
     QRTDeclareClass(QRT3DArcCircleGP, QRT3DArcEllipseGP)

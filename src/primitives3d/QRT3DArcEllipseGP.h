@@ -8,8 +8,8 @@
 #include <numbers>
 #include <vector>
 
-/// An arc of an ellipse, as many points as the settings for accuracy ask for. Angles are in radians and run from the axis
-/// towards normal ^ axis; neither vector is normalised, so their lengths scale the arc.
+/// An arc of an ellipse in space. The settings for accuracy tell how many points it gets. Angles are in radians, and go from the
+/// axis towards normal ^ axis. Give both vectors a length of 1: others scale the arc.
 class QRT3DArcEllipseGP : public QRTDynamicGP
 {
     QRTDeclareClass(QRT3DArcEllipseGP, QRTDynamicGP)
@@ -18,10 +18,10 @@ class QRT3DArcEllipseGP : public QRTDynamicGP
 public:
     using QRTDynamicGP::IsAKindOf;
 
-    QRT3DArcEllipseGP(); ///< the whole way round, with radii of 0
+    QRT3DArcEllipseGP(); ///< a full turn with radii of 0
     QRT3DArcEllipseGP(const QRTMathPointf& centre, const QRTMathVectorf& normal, float firstRadius, float secondRadius,
                       const QRTMathVectorf& axis, float startAngle, float endAngle,
-                      int fine); ///< fine: 400 segments a turn, whatever the settings say
+                      int fine); ///< with `fine` 1 a full turn has 400 segments, whatever the settings tell
 
     void Modify(const QRTMathPointf& centre, const QRTMathVectorf& normal, const QRTMathVectorf& axis);
     void Modify(const QRTMathPointf& centre, const QRTMathVectorf& normal, float firstRadius, float secondRadius,
@@ -31,12 +31,12 @@ public:
     void Stream(QRTStreamer& streamer, int withTag) override;
     void UnStream(QRTStreamer& streamer) override;
     void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport) override;
-    virtual void FixArcGP(int fixed) { _isFixedSize = fixed & 1; } ///< the radii are millimetres on the screen
+    virtual void FixArcGP(int fixed) { _isFixedSize = fixed & 1; } ///< 1: the radii are millimetres of the screen
     bool IsFixedSize() const { return _isFixedSize; }
     int DetailCulling(QRTRender* render) override;
 
 protected:
-    void BuildArcEllipse(); ///< after every change
+    void BuildArcEllipse(); ///< call it after each change
     void StreamFields(QRTStreamer& streamer);
 
 private:

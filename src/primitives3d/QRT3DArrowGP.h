@@ -3,8 +3,8 @@
 #include "foundation/QRTDynamicGP.h"
 #include "primitives3d/ArrowShape.h"
 
-/// An arrow whose lengths are those of the model. The total length runs from its start, which lies an offset away from
-/// the origin, to its tip. Each picture notes in it how the head lay, so one thread draws it at a time.
+/// An arrow whose lengths are those of the model. It starts at a distance from the origin, the offset, and its total length leads
+/// from there to the tip. Several threads must not draw it at the same time.
 class QRT3DArrowGP : public QRTDynamicGP
 {
     QRTDeclareClass(QRT3DArrowGP, QRTDynamicGP)
@@ -17,11 +17,12 @@ public:
     QRT3DArrowGP(const QRTMathPointf& origin, const QRTMathDirectionf& direction, int length, int headLength,
                  int offset);
 
-    void AssociateText(char* text); ///< copied; null: none. It lies across heads that point left or up
+    /// Copies the text; null removes it. Where the head points left or up, the text covers it.
+    void AssociateText(char* text);
     void Get(QRTMathPointf& origin, QRTMathDirectionf& direction, QRTMathDirectionf& side, int& length, int& headLength,
-             int& offset, char*& text) const; ///< the text is a copy for `free`, or null
+             int& offset, char*& text) const; ///< the text is a copy, which the caller ends by free, or null
 
-    void Stream(QRTStreamer& streamer, int withTag) override; ///< without the offset
+    void Stream(QRTStreamer& streamer, int withTag) override; ///< files don't keep the offset
     void UnStream(QRTStreamer& streamer) override;
     void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport) override;
 

@@ -6,8 +6,8 @@
 
 class QRTVizVertexBuffer;
 
-/// Base of the stored surfaces. Each has a box and a sphere round its geometry, and tells any reader its triangles, strips
-/// and fans as a face does; what a kind hasn't got is null and 0.
+/// Base of faces, cylinders and pipes. All have a box and a sphere round them, and can be read as triangles, strips and fans. Lists
+/// that one doesn't have are null, with a count of 0.
 class QRT3DBoundingGP : public QRTGraphicPrimitive
 {
     QRTDeclareClass(QRT3DBoundingGP, QRTGraphicPrimitive)
@@ -22,21 +22,22 @@ public:
     void UnStream(QRTStreamer& streamer) override;
     void Draw(QRTRender&) override {}
 
-    virtual void ComputeBox() {} ///< after a change of the geometry
+    virtual void ComputeBox() {} ///< call it after a change of the geometry
 
-    /// The surface as lists of indices. Vertices and normals are counted in floats, three each; one normal may serve all.
-    /// An index is the place of a vertex's x among the floats. Strips, and fans, stand one after the other, with their
-    /// lengths beside them.
+    /// Reads the surface. Vertices and normals are counted in floats, three for each; all vertices may share one normal. An index
+    /// is the place of a vertex's x among the floats. Strips stand one after the other, and so do fans; other lists tell their
+    /// lengths.
     ///
-    /// `allocated` 1: the arrays were made for the caller, who hands them all to Clear. 0: they are the primitive's.
+    /// Where `allocated` is 1, the arrays were made for the caller, who passes all of them to Clear. Where it is 0, they belong to
+    /// the primitive.
     virtual void Get(int* allocated, float** vertices, int* nbVertexCoords, float** normals, int* nbNormalCoords,
                      int** triangles, int* nbTriangles, int** strips, int* nbStrips, int** stripLengths, int** fans,
                      int* nbFans, int** fanLengths);
     virtual void GetUV(int* allocated, float** uv, int* count);
     virtual void GetVertices(int* allocated, float** vertices, int* count);
-    virtual int HasVertices() const { return 0; } ///< of its own
+    virtual int HasVertices() const { return 0; } ///< 1: it has vertices of its own
     virtual int HasNormals() const { return 0; }
-    /// The dimension is 3 also where 1 or 2 were set: the others are kept as 0.
+    /// The dimension is always 3. Where 1 or 2 floats were set for each vertex, the others are 0.
     virtual void GetTextureCoordinates(float** coordinates, int* dimension) const;
     virtual void GetTextureCoordinates(float** coordinates) const;
     virtual void SetTextureCoordinates(float* coordinates, int dimension);
@@ -49,7 +50,7 @@ public:
     void ClearUV(int* allocated, float** uv, int* count) const;
     void ClearVertices(int* allocated, float** vertices, int* count) const { ClearUV(allocated, vertices, count); }
 
-    // Half of the box's sizes are its dimensions
+    // The dimensions of the box are half of its sizes
     float* GetBoxCenter() { return _bounds.boxCenter; }
     float* GetBoxDimensions() { return _bounds.boxDimensions; }
     float* GetSphereCenter() { return _bounds.sphereCenter; }
@@ -60,7 +61,7 @@ public:
     void SetSphereRadius(float radius) { _bounds.sphereRadius = radius; }
 
 protected:
-    void SetBox(const float* points, int count); ///< round so many floats
+    void SetBox(const float* points, int count); ///< a box round these points. `count` counts their floats
     void ResetBounds() { _bounds = {}; }
 
 private:

@@ -7,9 +7,9 @@
 #include <atomic>
 #include <vector>
 
-/// A tube along a polyline, its spine: a ring of points round each point of the spine, and a flat end on either side. Where the
-/// last ring is the first one again it has no ends, as that of a chain. Read as a face it is a strip between each two rings and
-/// a fan for each end. The card keeps it: who writes into its points calls ComputeBox.
+/// A tube along a polyline, its spine. It has a ring of points round each point of the spine, and a flat end on either side. Where
+/// the last ring is the first one again, as in a link of a chain, there are no ends. As a face it has a strip between each two
+/// rings, and a fan for each end. Call ComputeBox after you have written into its points.
 class QRT3DCurvedPipeGP : public QRT3DBoundingGP
 {
     QRTDeclareClass(QRT3DCurvedPipeGP, QRT3DBoundingGP)
@@ -21,7 +21,8 @@ public:
     using QRT3DBoundingGP::Get;
 
     QRT3DCurvedPipeGP() = default;
-    /// Rings of `k` points, one after the other. Takes over both arrays, which were made by new[].
+    /// The spine has `m` points. `sections` has the points of all rings, `k` for each. The pipe takes over both arrays, which must
+    /// come from new[].
     QRT3DCurvedPipeGP(float* spine, int m, float* sections, int k, float* startNormal, float* endNormal, float radius);
     QRT3DCurvedPipeGP(const QRT3DCurvedPipeGP& other);
     QRT3DCurvedPipeGP& operator=(const QRT3DCurvedPipeGP& other);
@@ -31,23 +32,26 @@ public:
     void UnStream(QRTStreamer& streamer) override;
     void Draw(QRTRender& render) override;
     void ComputeTextureCoordinates(const QRTMappingOperator& mapping) override;
-    int DetailCulling(QRTRender* render) override; ///< 0 without a render too
+    int DetailCulling(QRTRender* render) override; ///< 0 where the render is null
 
     void ComputeBox() override;
     void Get(int* allocated, float** vertices, int* nbVertexCoords, float** normals, int* nbNormalCoords,
              int** triangles, int* nbTriangles, int** strips, int* nbStrips, int** stripLengths, int** fans,
              int* nbFans, int** fanLengths) override;
-    /// The first ring, as an end; then the point pairs of each two neighbouring rings; then the last ring.
+    /// Gives the points of the first end, then those of the strips, in pairs from one ring to the next, and then those of the last
+    /// end.
     void GetVertices(int* allocated, float** vertices, int* count) override;
     void GetTextureCoordinates(float** coordinates, int* dimension) const override;
     void GetTextureCoordinates(float** coordinates) const override;
-    void SetTextureCoordinates(float* coordinates, int dimension) override; ///< in the order of GetVertices
+    void SetTextureCoordinates(float* coordinates, int dimension) override; ///< one for each point of GetVertices
 
     void Get(float** spine, int* m, float** sections, int* k, float** startNormal, float** endNormal,
              float* inverseRadius);
 
-    static bool IsClosed(const float* sections, int m, int k); ///< `m` rings of `k` points
-    /// Where bends are tighter than the pipe is thick its wall folds back, and the normals there contradict its triangles.
+    /// Whether the last of the `m` rings, of `k` points each, is the first one again.
+    static bool IsClosed(const float* sections, int m, int k);
+    /// Whether the triangles run as the normals tell. Where a bend is tighter than the pipe is thick, its wall folds back, and they
+    /// don't.
     QRTInternal::SolidTurn GetTurn() const;
 
     unsigned GetStorageID() const { return _storage.GetNumber(); }
@@ -55,7 +59,7 @@ public:
     int StorageIDisValid() const { return _storage.IsValid(); }
 
 private:
-    void ForgetOnCard(); ///< its points are other ones now
+    void ForgetOnCard(); ///< call it after changes: the card takes the points anew
     int GetSpineCount() const { return static_cast<int>(_spine.size() / 3); }
 
     std::vector<float> _spine, _sections, _textures;

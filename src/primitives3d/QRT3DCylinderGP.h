@@ -6,8 +6,7 @@
 
 class QRTCylinderNormalCollector;
 
-/// A closed cylinder: the points of its first circle, the vector to the second one, and a ring of normals that it shares
-/// with all parallel ones. Read as a face it is a strip round the side and a fan for each end.
+/// A cylinder with both ends. As a face it has a strip for its side and a fan for each end. Parallel cylinders share their normals.
 class QRT3DCylinderGP : public QRT3DBoundingGP
 {
     QRTDeclareClass(QRT3DCylinderGP, QRT3DBoundingGP)
@@ -20,7 +19,7 @@ public:
 
     QRT3DCylinderGP();
     QRT3DCylinderGP(float* centre, float* axis, float radius,
-                    float sag); ///< the sag is how far its edges may lie from the circle
+                    float sag); ///< the sag tells how far its sides may lie beside the true circle
     QRT3DCylinderGP(const QRT3DCylinderGP& other);
     QRT3DCylinderGP& operator=(const QRT3DCylinderGP& other) = default;
     ~QRT3DCylinderGP() override;
@@ -29,7 +28,7 @@ public:
     void UnStream(QRTStreamer& streamer) override;
     void Draw(QRTRender& render) override;
     void ComputeTextureCoordinates(const QRTMappingOperator& mapping) override;
-    int DetailCulling(QRTRender* render) override; ///< 0 without a render too
+    int DetailCulling(QRTRender* render) override; ///< 0 where the render is null
 
     void ComputeBox() override;
     void Get(int* allocated, float** vertices, int* nbVertexCoords, float** normals, int* nbNormalCoords,
@@ -38,13 +37,13 @@ public:
     void GetVertices(int* allocated, float** vertices, int* count) override;
     void GetTextureCoordinates(float** coordinates, int* dimension) const override;
     void GetTextureCoordinates(float** coordinates) const override;
-    /// One entry for each point of the first circle, of the second, then of both once more for the side.
+    /// Takes one for each point of the first circle, for each of the second, and then for both circles once more for the side.
     void SetTextureCoordinates(float* coordinates, int dimension) override;
 
     void Get(float* axisDirection, float* e2, float* e1, float* length,
-             float* centre); ///< the base vectors of its normals
+             float* centre); ///< also tells the two vectors from which its normals are computed
     void Get(float** points, int* n, float** normals, float* axis,
-             float* unitAxis); ///< the first circle, with a normal for each point
+             float* unitAxis); ///< also tells the points of the first circle, and a normal for each
 
 private:
     static constexpr int MostSegments = 4096;

@@ -7,8 +7,10 @@ class QRT3DBoundingGP;
 class QRTViz3DEdge;
 class QRTVizVertexBuffer;
 
-/// The stored form of an edge between two tessellated faces: a polyline through the vertices of the first one.
-/// It takes 64 bytes with what the heap adds, and its compact edge (QRTViz3DEdge.h) 32 with up to four narrow indices.
+/// An edge between two faces made of triangles. It is a polyline through vertices of the first face.
+///
+/// An edge takes 64 bytes, with what the heap adds. Its indices stand in a QRTViz3DEdge, which takes 32 bytes more for up to four
+/// of them.
 class QRT3DEdgeGP : public QRTGraphicPrimitive
 {
     QRTDeclareClass(QRT3DEdgeGP, QRTGraphicPrimitive)
@@ -18,8 +20,8 @@ public:
     using QRTGraphicPrimitive::IsAKindOf;
 
     QRT3DEdgeGP() = default;
-    QRT3DEdgeGP(QRT3DBoundingGP* first, QRT3DBoundingGP* second, int* indices,
-                int count); ///< places of vertices among the floats of the first face; copied
+    /// An index is the place of a vertex's x among the floats of the first face: 0, 3, 6 …; they are copied.
+    QRT3DEdgeGP(QRT3DBoundingGP* first, QRT3DBoundingGP* second, int* indices, int count);
     QRT3DEdgeGP(const QRT3DEdgeGP& other);
     QRT3DEdgeGP& operator=(const QRT3DEdgeGP& other);
     ~QRT3DEdgeGP() override;
@@ -27,21 +29,23 @@ public:
     const QRTVizMetaClass& MetaClass() const override;
     const char* VizIsA() const override;
     void Stream(QRTStreamer& streamer,
-                int withTag) override; ///< without the faces: who holds the edge links them again
+                int withTag) override; ///< writes the line without its faces, to which its body links it again
     void UnStream(QRTStreamer& streamer) override;
-    static void Skip(QRTStreamer& streamer); ///< over a record of before the compact forms
+    static void Skip(QRTStreamer& streamer); ///< reads past an edge of an old file
     void Draw(QRTRender& render) override;
     void Empty() override;
     int DetailCulling(QRTRender* render) override;
-    QRTVizPrimitive* GetVizPrimitive(int& created) override; ///< the compact edge; not the caller's
+    QRTVizPrimitive* GetVizPrimitive(int& created) override; ///< its QRTViz3DEdge, which stays its own
     void SetVizPrimitive(QRTVizPrimitive* primitive, int copy) override;
 
-    virtual void DrawM(QRTRender& render, QRT3DEdgeGP** edges, int count, int first); ///< many edges in one call
-    virtual HRESULT GetCrvParams(float** parameters);                                 ///< E_NOTIMPL
+    virtual void DrawM(QRTRender& render, QRT3DEdgeGP** edges, int count, int first); ///< draws many edges at once
+    /// Answers E_NOTIMPL: an edge has no parameters.
+    virtual HRESULT GetCrvParams(float** parameters);
     virtual HRESULT GetTangents(float** tangents);
     virtual HRESULT SetTangents(float* tangents, int copy);
 
-    /// The faces, and the line: null and 0 when the first face has no vertices of its own to name.
+    /// Tells the faces, and the line as indices into the vertices of the first one. Where that face has no vertices of its own,
+    /// the line is null, and its count 0.
     void Get(QRT3DBoundingGP** first, QRT3DBoundingGP** second, float** vertices, int** indices, int* count);
     void Get(QRT3DBoundingGP** first, QRT3DBoundingGP** second, float** vertices, int** indices, int* count,
              void** unused) ///< null
@@ -50,19 +54,19 @@ public:
         Get(first, second, vertices, indices, count);
     }
     void GetBoundingGPs(QRT3DBoundingGP** first, QRT3DBoundingGP** second) const;
-    HRESULT SetBoundingGPs(QRT3DBoundingGP* first,
-                           QRT3DBoundingGP* second); ///< E_FAIL: the first one lacks vertices, and the edge is empty
+    /// E_FAIL: the first face has no vertices, so the edge is empty now.
+    HRESULT SetBoundingGPs(QRT3DBoundingGP* first, QRT3DBoundingGP* second);
     QRTVizVertexBuffer* GetVertexBuffer() const;
     int GetSize() const; ///< the number of indices
 
-    // Edges have no storage of their own on the graphics card
+    // An edge has no storage of its own on the graphics card, and its number there is always 0
     unsigned GetStorageID() const { return 0; }
     void SetStorageID(unsigned) {}
     int StorageIDisValid() const { return 0; }
-    /// … but room for what a driver hangs on them, which gets it back when the edge changes or ends.
+    /// A number that the graphics driver keeps with the edge. The driver hears when the edge changes or ends.
     std::uint32_t GetDriverHandle() const { return _driverHandle; }
     void SetDriverHandle(std::uint32_t handle) { _driverHandle = handle; }
-    virtual void ResetStorage(); ///< after changes in the compact edge: the card's data is old
+    virtual void ResetStorage(); ///< call it after changes in the QRTViz3DEdge, so that the next frame shows them
 
 private:
     void LetFacesGo();

@@ -7,21 +7,21 @@
 
 class QRTViz3DFace;
 
-/// The stored form of a tessellated surface: triangles, strips and fans over the vertices of a buffer that many faces may
-/// share. It also keeps the number under which the graphics card knows its data.
+/// A surface made of triangles, strips and fans. Its vertices stand in a buffer, which many faces may share.
 ///
 ///     const float corners[] = {0, 0, 0, 10, 0, 0, 0, 10, 0}, normal[] = {0, 0, 1};
 ///     const int triangle[] = {0, 3, 6}; // where the corners begin
 ///     auto* const face = new QRT3DFaceGP(corners, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
 ///                                        nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
 ///
-/// The mode names each array that the face is to copy: with a normal for each corner `CopyVertices | CopyNormals`. It ends the
-/// others by delete[]. With mode 0 it copies none, and reads them where they are for as long as it lives.
+/// The last argument, the mode, names each array that the face shall copy. With a normal for each corner that is `CopyVertices |
+/// CopyNormals`. The face takes over all other arrays, and ends them by delete[]. With mode 0 it neither copies nor takes over any:
+/// then all must live as long as the face.
 ///
-/// Normals point out of the body. Without them its triangles run counter-clockwise, seen from outside. Where a file has
-/// all of it the other way round, sections close the body all the same.
+/// Normals point out of the body. Where there are none, triangles run counter-clockwise, as seen from outside. Sections close a
+/// body also where all of its normals point inwards.
 ///
-/// A face takes 112 bytes with what the heap adds, and its compact face (QRTViz3DFace.h) with the indices.
+/// A face takes 112 bytes, with what the heap adds. Its indices stand in a QRTViz3DFace, which takes more.
 class QRT3DFaceGP : public QRT3DBoundingGP
 {
     QRTDeclareClass(QRT3DFaceGP, QRT3DBoundingGP)
@@ -33,30 +33,30 @@ public:
     using QRT3DBoundingGP::IsAKindOf;
     using QRT3DBoundingGP::SetTextureCoordinates;
 
-    /// What the face does with the arrays: the modes of QRTViz3DFaceVertexBuffer. 0: all belong to somebody else.
+    /// The arrays that the face owns, in the bits of QRTViz3DFaceVertexBuffer::AllocMode. 0: it owns none.
     enum OwnedArrays : char { Vertices = 1 | 2, Normals = 4 | 8, Textures = 16 | 32 };
 
     QRT3DFaceGP();
-    /// Arrays and counts as Get answers them. Those of vertices and normals count floats, three each; the others triangles,
-    /// strips and fans. An index is the place of a vertex's x among the floats: 0, 3, 6 … With others the face ends up
-    /// empty. The lists of indices and a single normal are copied. `scale`: a face smaller than so many merging tolerances has a
-    /// sphere without a radius. Without memory it throws a QRTResourceError.
+    /// The counts of vertices and normals are those of their floats, three for each. The other counts are those of triangles,
+    /// strips and fans. An index is the place of a vertex's x among the floats: 0, 3, 6 … A face with other indices is empty. It
+    /// copies the lists of indices, and a single normal. `scale` belongs to the bounding sphere, whose radius is 0 where the face
+    /// is smaller than so many merging tolerances. The constructor throws a QRTResourceError where memory ends.
     QRT3DFaceGP(const float* vertices, int nbVertexCoords, const float* normals, int nbNormalCoords,
                 const int* triangles, int nbTriangles, const int* strips, int nbStrips, const int* stripLengths,
                 const int* fans, int nbFans, const int* fanLengths, const float* textureCoordinates,
                 int textureDimension, char allocMode, const float* tangents = nullptr, float scale = 0);
-    QRT3DFaceGP(const QRT3DFaceGP& other); ///< shares the vertices, with indices of its own
+    QRT3DFaceGP(const QRT3DFaceGP& other); ///< shares the vertices, and copies the indices
     QRT3DFaceGP& operator=(const QRT3DFaceGP& other);
     ~QRT3DFaceGP() override;
 
     const QRTVizMetaClass& MetaClass() const override;
     const char* VizIsA() const override;
     void Stream(QRTStreamer& streamer, int withTag) override;
-    void UnStream(QRTStreamer& streamer) override; ///< a face whose indices miss its vertices ends up empty
+    void UnStream(QRTStreamer& streamer) override; ///< a face whose indices name missing vertices is empty afterwards
     void Draw(QRTRender& render) override;
     void Empty() override;
     int DetailCulling(QRTRender* render) override;
-    QRTVizPrimitive* GetVizPrimitive(int& created) override; ///< the compact face; not the caller's
+    QRTVizPrimitive* GetVizPrimitive(int& created) override; ///< its QRTViz3DFace, which stays its own
     void SetVizPrimitive(QRTVizPrimitive* primitive, int copy) override;
 
     void ComputeBox() override { ComputeBox(0); }
@@ -78,18 +78,19 @@ public:
     int HasTextures() const { return (_allocMode & Textures) != 0; }
     void GetTextureCoordinates(float** coordinates, int* dimension) const override;
     void GetTextureCoordinates(float** coordinates) const override;
-    /// The one that it has already only gets one more reference.
+    /// The face holds the buffer from then on. The buffer that it has already only gets one more reference.
     void SetVertexBuffer(QRTVizVertexBuffer* buffer) override;
     QRTVizVertexBuffer* GetVertexBuffer() const override { return _buffer; }
 
-    /// `dimension` floats for each vertex; what it does with them tells the mode, as for the constructor:
-    /// QRTViz3DFaceVertexBuffer::CopyTextures keeps a copy. Without a mode a face takes none.
+    /// Each vertex has `dimension` floats. The mode tells what the face does with them, as in the constructor:
+    /// QRTViz3DFaceVertexBuffer::CopyTextures keeps a copy. With mode 0 the face takes none.
     virtual void SetTextureCoordinates(float* coordinates, int dimension, char mode);
     void ComputeTextureCoordinates(const QRTMappingOperator& mapping) override;
     virtual void ComputeTextureCoordinates(const QRTMappingOperator* mapping, const QRTBaseUnknown* object);
     virtual void SetUV(float* uv);
 
-    // A face has one set of texture coordinates. Applications written for several call these, which do nothing
+    // A face has one set of texture coordinates. Applications that were written for several may call these functions, which do
+    // nothing
     virtual void AddTextureCoordinates(float*, int, const QRTMappingOperator&) {}
     virtual void CleanUnflaggedTextureCoordinates() {}
     virtual void FlagTextureCoordinates(const QRTMappingOperator&) {}
@@ -98,7 +99,7 @@ public:
     virtual void SortAndStrip() {}
     void GetTextureCoordinates(const QRTMappingOperator&, float*&, int&) const {}
 
-    void EmptyVBO(); ///< the indices are on the graphics card alone
+    void EmptyVBO(); ///< drops the indices, once only the graphics card needs them
     unsigned GetNVert() const;
     char GetAllocMode() const { return _allocMode; }
     void SetAllocMode(char mode) { _allocMode = mode; }
@@ -111,7 +112,7 @@ public:
     int GetIsEmpty() const { return _storage.IsAlone(); }
 
 protected:
-    virtual void ResetStorage(); ///< the card's data is old
+    virtual void ResetStorage(); ///< call it after changes, so that the graphics card takes the data anew
     void TellStorageIsUsed(QRTRender& render) const;
     QRTViz3DFace* GetCompactFace() const { return _face; }
 

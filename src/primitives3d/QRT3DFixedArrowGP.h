@@ -3,7 +3,8 @@
 #include "foundation/QRTDynamicGP.h"
 #include "primitives3d/ArrowShape.h"
 
-/// An arrow that keeps its size on the screen: its lengths are millimetres there. Else as QRT3DArrowGP.
+/// An arrow that always has the same size on the screen. Its lengths are millimetres of the screen. Otherwise it is as a
+/// QRT3DArrowGP.
 class QRT3DFixedArrowGP : public QRTDynamicGP
 {
     QRTDeclareClass(QRT3DFixedArrowGP, QRTDynamicGP)
@@ -13,22 +14,24 @@ public:
     using QRTDynamicGP::IsAKindOf;
 
     QRT3DFixedArrowGP() = default;
-    /// The head takes a fifth of the length. The reference isn't needed: the head faces the viewer.
+    /// The head takes a fifth of the length, and always faces the camera. So `reference` isn't used.
     QRT3DFixedArrowGP(const QRTMathPointf& origin, const QRTMathDirectionf& direction,
                       const QRTMathDirectionf& reference, int length);
     QRT3DFixedArrowGP(const QRTMathPointf& origin, const QRTMathDirectionf& direction, int length, int headLength,
                       int offset);
 
-    void Stream(QRTStreamer& streamer, int withTag) override; ///< without the offset
+    void Stream(QRTStreamer& streamer, int withTag) override; ///< files don't keep the offset
     void UnStream(QRTStreamer& streamer) override;
     void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport) override;
     virtual void Get(QRTMathPointf& origin, QRTMathDirectionf& direction, QRTMathDirectionf& side);
     virtual void ModifyDirection(QRTMathDirectionf direction) { _arrow.direction = direction; }
 
+    /// The text is a copy, which the caller ends by free. Where there is none, the pointer stays as it is.
     void Get(QRTMathPointf& origin, QRTMathDirectionf& direction, QRTMathDirectionf& side, int& length, int& headLength,
-             int& offset, char*& text) const; ///< a copy for `free`; without a text the pointer is left alone
+             int& offset, char*& text) const;
     void SetLengthInMM(int length) { _arrow.length = length; }
-    void AssociateText(char* text); ///< copied; null: none. It lies across heads that point left or up
+    /// Copies the text; null removes it. Where the head points left or up, the text covers it.
+    void AssociateText(char* text);
 
 private:
     QRTInternal::ArrowShape _arrow;

@@ -6,8 +6,8 @@
 
 class QRTPixelImage;
 
-/// An image at a point of the model, pixel for pixel on the screen and facing it. On paper it takes the size that it has
-/// there. Highlighted it looks the same: hosts draw a frame round it.
+/// An image at a point of the model that always faces the camera. Each of its pixels is one of the screen. On paper it is as large
+/// as on the screen. It looks the same when it is highlighted: draw a frame round it for that.
 class QRT3DImagePixelGP : public QRTDynamicGP
 {
     QRTDeclareClass(QRT3DImagePixelGP, QRTDynamicGP)
@@ -17,13 +17,13 @@ public:
     using QRTDynamicGP::IsAKindOf;
 
     QRT3DImagePixelGP();
-    QRT3DImagePixelGP(const QRTMathPointf& point, const QRTPixelImage* image, int dx,
-                      int dy); ///< a copy, in grey or colour; the two place it beside the point, in pixels
-    QRT3DImagePixelGP(const QRT3DImagePixelGP& other); ///< shares the image
+    /// Copies the image, which must be grey or coloured. dx and dy move it beside the point, in pixels.
+    QRT3DImagePixelGP(const QRTMathPointf& point, const QRTPixelImage* image, int dx, int dy);
+    QRT3DImagePixelGP(const QRT3DImagePixelGP& other); ///< both share the image
     QRT3DImagePixelGP& operator=(const QRT3DImagePixelGP& other);
     ~QRT3DImagePixelGP() override;
 
-    void Get(float** point, QRTPixelImage** image, int* dx, int* dy); ///< both are its own
+    void Get(float** point, QRTPixelImage** image, int* dx, int* dy); ///< point and image stay its own
 
     void Stream(QRTStreamer& streamer, int withTag) override;
     void UnStream(QRTStreamer& streamer) override;

@@ -5,7 +5,7 @@
 
 #include <vector>
 
-/// Lines over points that they share: an array of vertices, and indices into it.
+/// Lines in space that share their points: it has vertices, and indices of them.
 class QRT3DIndexedLineGP : public QRTGraphicPrimitive
 {
     QRTDeclareClass(QRT3DIndexedLineGP, QRTGraphicPrimitive)
@@ -14,18 +14,18 @@ class QRT3DIndexedLineGP : public QRTGraphicPrimitive
 public:
     using QRTGraphicPrimitive::IsAKindOf;
 
-    enum VertexOwner : int { Caller = 0, Copied = 1, TakenOver = 2 }; ///< arrays that it takes over come from new[]
+    /// What it does with the vertices. Arrays that it takes over must come from new[].
+    enum VertexOwner : int { Caller = 0, Copied = 1, TakenOver = 2 };
 
     QRT3DIndexedLineGP() = default;
-    /// Indices are copied. They are numbers of vertices, or else places among their floats. For line types see
-    /// QRT3DLineGP.
+    /// Copies the indices. They are numbers of vertices, or places among their floats. The line types are those of QRT3DLineGP.
     QRT3DIndexedLineGP(const float* vertices, unsigned nbVertices, unsigned nbIndices, const unsigned* indices,
                        unsigned char vertexNumbers, int lineType, int copy);
     QRT3DIndexedLineGP(const QRT3DIndexedLineGP& other);
     QRT3DIndexedLineGP& operator=(const QRT3DIndexedLineGP&) = delete;
     ~QRT3DIndexedLineGP() override;
 
-    void Stream(QRTStreamer& streamer, int withTag) override; ///< as a plain line, which it is from then on
+    void Stream(QRTStreamer& streamer, int withTag) override; ///< writes a QRT3DLineGP, as which it comes back
     void UnStream(QRTStreamer&) override {}
     void Draw(QRTRender& render) override;
 

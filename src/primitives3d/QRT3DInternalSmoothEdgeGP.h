@@ -2,7 +2,7 @@
 
 #include "primitives3d/QRT3DLineGP.h"
 
-/// A smooth edge inside a body: seen only where hidden lines are worked out, and in highlight.
+/// A smooth edge between faces of a body. Only views without hidden lines show it, and highlights.
 class QRT3DInternalSmoothEdgeGP : public QRT3DLineGP
 {
     QRTDeclareClass(QRT3DInternalSmoothEdgeGP, QRT3DLineGP)

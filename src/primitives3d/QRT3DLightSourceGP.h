@@ -5,16 +5,17 @@
 #include "mathematics/QRTMathPoint.h"
 
 enum QRTLightSourceType : std::int32_t {
-    QRTDirectionalLight, ///< its direction points towards it
-    QRTSpotLight,        ///< its direction is the axis of the cone
+    QRTDirectionalLight, ///< light from one direction, as that of the sun. The direction points to the light
+    QRTSpotLight,        ///< a cone of light, whose axis is the direction
     QRTPointLight
 };
 enum QRTLightSourceMode : std::int32_t {
-    QRTLightOfEye, ///< x to the right, y up, z to the viewer
+    QRTLightOfEye, ///< it moves with the camera. x points to the right, y up, z to the viewer
     QRTLightOfScene
 };
 
-/// What there is to say of a light. Angles are in degrees, from the axis of the cone; 180 and 360 shine all around.
+/// The numbers of a light. Angles are in degrees, from the axis of the cone to its side. With 180 and 360 it shines in all
+/// directions.
 struct QRTLightParameters
 {
     static constexpr QRTMathDirectionf NoDirection = QRTMathDirectionf::Stored(0, 0, 0);
@@ -25,13 +26,14 @@ struct QRTLightParameters
     QRTMathDirectionf direction = NoDirection, up = NoDirection, right = NoDirection;
     float innerAngle = 180, cutOffAngle = 180, exponent = 0;
     float falloff[2] = {0, 1};
-    float attenuation[3] = {1, 0, 0}; ///< constant, linear, quadratic
+    /// How it grows weaker with the distance: a constant, a linear and a quadratic part.
+    float attenuation[3] = {1, 0, 0};
     float area[2] = {0, 0}, areaPair[2] = {0, 0};
     float ambient[4] = {0, 0, 0, 1}, diffuse[4] = {0.5f, 0.5f, 0.5f, 1}, specular[4] = {0.7f, 0.7f, 0.7f, 1};
     unsigned applicativeMode = 0;
 };
 
-/// Switches a light on, for what a frame draws after it.
+/// A light. It falls on all that a frame draws after it.
 class QRT3DLightSourceGP : public QRTGraphicPrimitive
 {
     QRTDeclareClass(QRT3DLightSourceGP, QRTGraphicPrimitive)
@@ -42,7 +44,7 @@ public:
 
     QRT3DLightSourceGP();
     explicit QRT3DLightSourceGP(const QRTLightParameters& light) : _light(light) {}
-    /// Shines white; the angle is that of the whole and of the inner cone.
+    /// The light is white, and has no softer border: the inner cone is as wide as the whole one.
     QRT3DLightSourceGP(QRTLightSourceType type, QRTLightSourceMode mode, const QRTMathPointf& position,
                        const QRTMathDirectionf& direction, float angle, float exponent, float constant, float linear,
                        float quadratic);
@@ -59,14 +61,15 @@ public:
     void Draw(QRTRender& render) override;
 
     const QRTLightParameters& Get() const { return _light; }
-    // What is asked through pointers may be null
+    // Pass null for what you don't want to know
     void Get(QRTLightSourceType& type, QRTLightSourceMode& mode, QRTMathPointf& position, QRTMathDirectionf& direction,
              float* cutOffAngle, float* exponent, float* constant, float* linear, float* quadratic) const;
     void Get(QRTLightSourceType& type, QRTLightSourceMode& mode, QRTMathPointf& position, QRTMathDirectionf& direction,
              QRTMathDirectionf& up, QRTMathDirectionf& right, float* cutOffAngle, float* exponent, float* innerAngle,
              float* constant, float* linear, float* quadratic, float* falloff1, float* falloff2, float* area1,
              float* area2, float* areaPair) const;
-    void GetColor(const float** ambient, const float** diffuse, const float** specular) const; ///< null: not asked
+    /// Pass null for what you don't want to know.
+    void GetColor(const float** ambient, const float** diffuse, const float** specular) const;
     void SetColor(const float* ambient, const float* diffuse, const float* specular);
     void SetApplicativeMode(unsigned mode) { _light.applicativeMode = mode; }
     unsigned GetApplicativeMode() const { return _light.applicativeMode; }

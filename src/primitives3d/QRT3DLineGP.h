@@ -6,8 +6,8 @@
 
 #include <utility>
 
-/// The stored form of 3D lines: points that are joined in pairs, one after the other, or the last one to the first as
-/// well. It takes 48 bytes with what the heap adds, and 12 a point.
+/// Lines in space. They join the points in pairs (Segments), one after the other (Polyline), or also the last one with the first
+/// (ClosedPolyline). They take 48 bytes, with what the heap adds, and 12 for each point.
 class QRT3DLineGP : public QRTGraphicPrimitive
 {
     QRTDeclareClass(QRT3DLineGP, QRTGraphicPrimitive)
@@ -16,13 +16,13 @@ class QRT3DLineGP : public QRTGraphicPrimitive
 public:
     using QRTGraphicPrimitive::IsAKindOf;
 
-    enum LineType : int { Segments, Polyline, ClosedPolyline }; ///< picks tell which segment; a polyline is one piece
+    enum LineType : int { Segments, Polyline, ClosedPolyline }; ///< a click on Segments tells which one it hit
     static constexpr int MostPoints = (1 << 27) - 1;
 
     QRT3DLineGP() = default;
-    QRT3DLineGP(const float* points, int count, int copy,
-                int lineType);             ///< without `copy` the points stay the caller's
-    QRT3DLineGP(const QRT3DLineGP& other); ///< copies the points that the other one owns
+    /// With `copy` 0 the points stay the caller's, and must live as long as the lines.
+    QRT3DLineGP(const float* points, int count, int copy, int lineType);
+    QRT3DLineGP(const QRT3DLineGP& other); ///< copies the points, unless they are the caller's
     QRT3DLineGP& operator=(const QRT3DLineGP& other);
     ~QRT3DLineGP() override;
 
@@ -32,8 +32,8 @@ public:
     void UnStream(QRTStreamer& streamer) override;
     static void Skip(QRTStreamer& streamer);
     void Draw(QRTRender& render) override;
-    int DetailCulling(QRTRender* render) override;           ///< 0 without a render too
-    QRTVizPrimitive* GetVizPrimitive(int& created) override; ///< null: more points than a compact line holds
+    int DetailCulling(QRTRender* render) override;           ///< 0 where the render is null
+    QRTVizPrimitive* GetVizPrimitive(int& created) override; ///< null: there are more points than it can hold
     void SetVizPrimitive(QRTVizPrimitive* line, int copy) override;
 
     void Get(float** points, int* count, int* lineType) const;
@@ -41,17 +41,17 @@ public:
     int GetNbPoints() const { return static_cast<int>(_marks.count); }
     int GetLineType() const { return static_cast<int>(_marks.lineType); }
 
-    /// Lines of 1,000,000 units and more count as unbounded. The tolerance scales that length; 1 answers what was found
-    /// when the points were set, or what the caller said.
+    /// Whether the lines count as unbounded, as those of 1,000,000 units and more do. `tolerance` scales that length. With 1 the
+    /// answer is what was found when the points were set, or what the caller told then.
     TessFlag GetTessStatus(float tolerance) const;
     void SetTessStatus(TessFlag status) { _marks.status = static_cast<std::uint32_t>(status); }
 
-    // What the graphics card keeps of a line that owns its points
+    // The graphics card keeps lines that own their points
     bool OwnsPoints() const { return _marks.ownsPoints; }
     unsigned GetStorageID() const { return _storage.GetNumber(); }
     void SetStorageID(unsigned number) { _storage.SetNumber(number); }
     int StorageIDisValid() const { return _storage.IsValid(); }
-    void ResetStorage(); ///< after changes in the array of points: the card's data is old
+    void ResetStorage(); ///< call it after changes of the points: the card takes them anew
 
 private:
     struct Marks

@@ -4,8 +4,8 @@
 
 enum QRTSymbolType : std::int32_t;
 
-/// The stored form of points that are drawn as symbols. It takes 64 bytes with what the heap adds, which hold a single
-/// point too; several take 12 bytes each.
+/// Points in space that are drawn as symbols. It takes 64 bytes, with what the heap adds, and 12 for each point where there are
+/// several.
 class QRT3DMarkerGP : public QRTGraphicPrimitive
 {
     QRTDeclareClass(QRT3DMarkerGP, QRTGraphicPrimitive)
@@ -14,9 +14,9 @@ class QRT3DMarkerGP : public QRTGraphicPrimitive
 public:
     using QRTGraphicPrimitive::IsAKindOf;
 
-    QRT3DMarkerGP() = default; ///< one point, at the origin
+    QRT3DMarkerGP() = default; ///< has one point, at the origin
     QRT3DMarkerGP(const float* points, int count, QRTSymbolType symbol,
-                  int copy); ///< without `copy` several points stay the caller's
+                  int copy); ///< with `copy` 0 several points stay the caller's, and must live as long as the marks
     QRT3DMarkerGP(const QRT3DMarkerGP& other);
     QRT3DMarkerGP& operator=(const QRT3DMarkerGP& other);
     ~QRT3DMarkerGP() override;
@@ -26,7 +26,7 @@ public:
     void Stream(QRTStreamer& streamer, int withTag) override;
     void UnStream(QRTStreamer& streamer) override;
     void Draw(QRTRender& render) override;
-    int DetailCulling(QRTRender* render) override; ///< 0 without a render too
+    int DetailCulling(QRTRender* render) override; ///< 0 where the render is null
     QRTVizPrimitive* GetVizPrimitive(int& created) override;
     void SetVizPrimitive(QRTVizPrimitive* marker, int copy) override;
 

@@ -2,7 +2,7 @@
 
 #include "primitives3d/QRT3DFaceGP.h"
 
-/// A face in one plane, with one normal: seen from behind it isn't drawn at all.
+/// A flat face with one normal. It can't be seen from behind.
 class QRT3DPlanarFaceGP : public QRT3DFaceGP
 {
     QRTDeclareClass(QRT3DPlanarFaceGP, QRT3DFaceGP)

@@ -6,8 +6,8 @@
 class QRT2DAnnotationTextGP;
 class QRTUnicodeString;
 
-/// A text in a drawing that keeps its size on the screen. It is drawn wherever it stands: until somebody sets its bounding
-/// element it is everywhere, so that a view visits all groups with such texts; Reframe shows it where it stands.
+/// A text in a drawing that has the same size on the screen at each zoom. Call SetBoundingElement in drawings with many of them:
+/// without bounds every view has to visit all of them.
 class QRT2DAnnotationTextRep : public QRT2DRep
 {
     QRTDeclareClass(QRT2DAnnotationTextRep, QRT2DRep)
@@ -17,8 +17,8 @@ public:
     QRT2DAnnotationTextRep(const float position[2], const QRTUnicodeString& text, QRTAnchorPoint anchor, float size,
                            int option, const QRTGraphicAttributeSet* textAttributes,
                            const QRTGraphicAttributeSet* frameAttributes);
-    explicit QRT2DAnnotationTextRep(QRT2DAnnotationTextGP* text); ///< takes it over
-    QRT2DAnnotationTextRep(const QRT2DAnnotationTextRep& other);  ///< shares the text
+    explicit QRT2DAnnotationTextRep(QRT2DAnnotationTextGP* text); ///< takes over the text
+    QRT2DAnnotationTextRep(const QRT2DAnnotationTextRep& other);  ///< both reps hold the same text
     QRT2DAnnotationTextRep& operator=(const QRT2DAnnotationTextRep&) = delete;
     ~QRT2DAnnotationTextRep() override;
 

@@ -3,8 +3,8 @@
 #include "primitives2d/QRT2DArcCircleGP.h"
 #include "reps2d/QRT2DArcEllipseRep.h"
 
-/// An arc of a circle in a drawing, or the area that it bounds. Its sides follow the settings for accuracy, not the zoom: for
-/// small holes that users look at closely ask for a fine one, which has 400 a turn.
+/// An arc of a circle in a drawing, or the area within it. The settings for accuracy tell how many sides it has, whatever the zoom
+/// is. For small holes at which users look closely, ask for a fine arc: a full circle has 400 sides then.
 class QRT2DArcCircleRep : public QRT2DArcEllipseRep
 {
     QRTDeclareClass(QRT2DArcCircleRep, QRT2DRep)
@@ -19,7 +19,7 @@ public:
         : QRT2DArcEllipseRep(new QRT2DArcCircleGP(QRTMathPoint2D(centre), radius, startAngle, endAngle, filled, fine))
     {}
 
-    void Modify(const float centre[2], float radius) ///< the box stays
+    void Modify(const float centre[2], float radius) ///< doesn't change the bounds
     {
         if (!_primitive)
             return;

@@ -3,7 +3,7 @@
 #include "primitives2d/QRT2DArcEllipseGP.h"
 #include "reps2d/QRT2DLeafRep.h"
 
-/// An arc of an ellipse in a drawing, or the area that it bounds. Its box is the square around the whole ellipse.
+/// An arc of an ellipse in a drawing, or the area within it. Its bounds are the square round the whole ellipse.
 class QRT2DArcEllipseRep : public QRT2DLeafRep<QRT2DArcEllipseGP, QRTAreaRule>
 {
     QRTDeclareClass(QRT2DArcEllipseRep, QRT2DRep)
@@ -17,5 +17,5 @@ public:
                        double endAngle, double axisAngle, int filled, int fine);
 
 protected:
-    explicit QRT2DArcEllipseRep(QRT2DArcEllipseGP* arc); ///< takes it over
+    explicit QRT2DArcEllipseRep(QRT2DArcEllipseGP* arc); ///< takes over the arc
 };

@@ -8,7 +8,7 @@ class QRTSheetPacker;
 
 extern template class QRTBagOfReps<QRT2DRep, QRT3x3Matrix>;
 
-/// Groups 2D reps, in the order in which they are drawn, and may place them by a matrix.
+/// A group of 2D reps. Its matrix places them on the sheet, or in the group above. They are drawn in their order.
 class QRT2DBagRep : public QRTBagOfReps<QRT2DRep, QRT3x3Matrix>
 {
     QRTDeclareClass(QRT2DBagRep, QRT2DRep)
@@ -22,9 +22,9 @@ public:
 
     void ChildChanged(QRTRep& child) override;
     void ChildLookChanged(QRTRep& child) override;
-    QRTSheetPacker& GetPacker() const; ///< of the children, for walks of what is shown
+    QRTSheetPacker& GetPacker() const; ///< keeps the children in pages, for fast walks of what is shown
 
-    QRT2DBoundingBox GetNoshowBoundingElement(int& hidden) override; ///< always tells "hidden"
+    QRT2DBoundingBox GetNoshowBoundingElement(int& hidden) override; ///< `hidden` is always 1
 
 protected:
     void ChildAdded(QRTRep& child) override;

@@ -3,7 +3,7 @@
 #include "reps2d/QRT2DBagRep.h"
 #include "reps3d/BagWithToleranceScale.h"
 
-/// A bag that sets how exactly what hangs below it is drawn.
+/// A group for drawings with another unit than the millimetre. Its scale tells how fine curves below it are drawn.
 class QRT2DBagRepWithToleranceScale : public QRTInternal::BagWithToleranceScale<QRT2DBagRep>
 {
     QRTDeclareClass(QRT2DBagRepWithToleranceScale, QRT2DBagRep)

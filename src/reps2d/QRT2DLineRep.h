@@ -15,7 +15,7 @@ public:
     QRT2DLineRep(const QRTMathPoint2Df& p1, const QRTMathPoint2Df& p2) { BuildLine(p1, p2); }
     explicit QRT2DLineRep(const float xy[4]) { Modify(xy); }
     QRT2DLineRep(const float* points, int count, int copy, int kind,
-                 TessFlag status); ///< the status replaces what the length gave
+                 TessFlag status); ///< the status tells whether it counts as unbounded, whatever its length is
 
     void Modify(const QRTMathPoint2Df& p1, const QRTMathPoint2Df& p2) { BuildLine(p1, p2); }
     void Modify(const float xy[4]) { BuildLine(QRTMathPoint2Df(xy), QRTMathPoint2Df(xy + 2)); }

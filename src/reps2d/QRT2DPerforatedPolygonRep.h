@@ -8,17 +8,17 @@
 
 class QRT2DPerforatedFillRep;
 
-/// An area of a drawing with holes in it. Filling and outlines are drawn apart, both in the colour of the area. Streams
-/// keep the filling alone, and with it the material, which no view shows and GetGraphicMaterial does not tell.
-/// Highlights by a path (DrawElement, AddRepForHighlight) show the outlines alone, so what is to light up under the
-/// mouse has them: an area by itself shows only its own SetHighlightMode.
+/// An area of a drawing with holes in it. Its filling and its outlines have the same colour. Scene files keep the filling alone.
+///
+/// DrawElement and AddRepForHighlight highlight only the outlines. An area without outlines is highlighted by its own
+/// SetHighlightMode.
 class QRT2DPerforatedPolygonRep : public QRT2DRep
 {
     QRTDeclareClass(QRT2DPerforatedPolygonRep, QRT2DRep)
     friend class QRTDmuAccess;
 
 public:
-    enum Mode : std::int32_t { Outlines, Area }; ///< all others: both
+    enum Mode : std::int32_t { Outlines, Area }; ///< any other value stands for both
 
     QRT2DPerforatedPolygonRep() = default;
     QRT2DPerforatedPolygonRep(int contours, const int* sizes, const float* points, int mode);

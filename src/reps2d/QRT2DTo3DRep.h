@@ -6,10 +6,12 @@
 
 class QRT2DBagRep;
 
-/// Places a drawing on a plane in space, which stands still or turns to the viewer. Its reps shine through whatever stands
-/// before them, until they have another type than PlainType: SetType(QRTGraphicAttributeSet::LineType) suits lines and texts,
-/// SurfaceType areas, as half-transparent ones of LineType vanish over others. The matrix of one that turns is the view's,
-/// until it is fixed again: a bag round it moves it.
+/// Places a drawing on a plane in space. The plane stands still, or always faces the camera.
+///
+/// Reps of PlainType, as they are at first, are seen through all that stands before them. To let other parts hide them, call
+/// SetType(QRTGraphicAttributeSet::LineType) for lines and texts, and SurfaceType for areas.
+///
+/// While the plane faces the camera, the view sets its matrix. To move it, put it into a QRT3DBagRep with a matrix.
 class QRT2DTo3DRep : public QRT3DBagRep
 {
     QRTDeclareClass(QRT2DTo3DRep, QRT3DBagRep)
@@ -27,7 +29,7 @@ public:
     static QRT2DTo3DRep* CreateRep(QRT2DBagRep* drawing, const QRTMathPointf& anchor, const QRTMathDirectionf& x,
                                    const QRTMathDirectionf& y, int staticMode);
 
-    HRESULT AddChild(QRTRep& child) override; ///< 2D reps too
+    HRESULT AddChild(QRTRep& child) override; ///< takes 2D and 3D reps
     void SetGraphicMaterial(QRTGraphicMaterial* material) override;
     QRTGraphicMaterial* GetGraphicMaterial() const override;
     void DrawShading(QRTRender& render, int inside) override;
@@ -35,15 +37,16 @@ public:
     void ComputeBoundingElement(int space) override;
     QRT3DBoundingSphere GetNoshowBoundingElement(int& hidden) override;
     QRT3DBoundingSphere GetShowBoundingElement() override;
-    int IsUVMeshToCompute() override; ///< of the 3D children
+    int IsUVMeshToCompute() override; ///< asks the 3D children
 
     void SetStaticMode(int mode);
     int GetStaticMode() const { return _staticMode; }
-    void Set2DPriorityAsZ(int on) { _priorityAsZ = on; } ///< plain reps lie over those of a lower priority
+    void Set2DPriorityAsZ(int on) { _priorityAsZ = on; } ///< 1: reps of PlainType cover those with a lower priority
     int Get2DPriorityAsZ() const { return _priorityAsZ; }
     void Set2DAdvancedPriority(int on) { _advancedPriority = on; }
     int Get2DAdvancedPriority() const { return _advancedPriority; }
-    void SetSphericalMode(int on) { _spherical = on; } ///< turned to the eye, not parallel to the screen
+    /// 1: it is turned to the eye, 0: it stands parallel to the screen.
+    void SetSphericalMode(int on) { _spherical = on; }
     int GetSphericalMode() const { return _spherical; }
 
 private:

@@ -5,26 +5,26 @@
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "reps3d/QRT3DCustomRep.h"
 
-/// An axis system of the model: its origin, axes and planes, or one plane alone. On the screen it has the size of the
-/// setting for axis systems; once that has changed, the planes stand 5 mm beyond the axes.
+/// An axis system of the model: its origin, its axes and its planes, or one plane alone. A setting tells how large it is on the
+/// screen.
 class QRT3DAxisSystemRep : public QRT3DCustomRep
 {
     QRTDeclareClass(QRT3DAxisSystemRep, QRT3DCustomRep)
     friend class QRTDmuAccess;
 
 public:
-    QRT3DAxisSystemRep(); ///< without content
+    QRT3DAxisSystemRep(); ///< has no content yet
     QRT3DAxisSystemRep(const QRTMathPointf& origin, const QRTMathDirectionf& x, const QRTMathDirectionf& y,
                        const QRTMathDirectionf& z);
     QRT3DAxisSystemRep(const QRTMathPointf& origin, const QRTMathDirectionf& first,
-                       const QRTMathDirectionf& second); ///< a plane
+                       const QRTMathDirectionf& second); ///< makes a single plane
     static QRT3DAxisSystemRep* CreateRep() { return new QRT3DAxisSystemRep; }
     static QRT3DAxisSystemRep* CreateRep(const QRTMathPointf& origin, const QRTMathDirectionf& x,
                                          const QRTMathDirectionf& y, const QRTMathDirectionf& z);
     static QRT3DAxisSystemRep* CreateRep(const QRTMathPointf& origin, const QRTMathDirectionf& first,
                                          const QRTMathDirectionf& second);
 
-    // Null for the other kind
+    // A system answers null for the functions of a plane, and a plane for those of a system
     QRT3DMarkerGP* GetOrigin() const { return Get<QRT3DMarkerGP>(System, 0); }
     QRT3DFixedArrowGP* GetXAxis() const { return Get<QRT3DFixedArrowGP>(System, 1); }
     QRT3DFixedArrowGP* GetYAxis() const { return Get<QRT3DFixedArrowGP>(System, 2); }
@@ -33,7 +33,7 @@ public:
     QRT3DFixedPlanGP* GetYZPlane() const { return Get<QRT3DFixedPlanGP>(System, 5); }
     QRT3DFixedPlanGP* GetXZPlane() const { return Get<QRT3DFixedPlanGP>(System, 6); }
     QRT3DFixedPlanGP* GetPlane() const { return Get<QRT3DFixedPlanGP>(Plane, 0); }
-    int IsMonoPlane() const { return _kind; } ///< -1 without content
+    int IsMonoPlane() const { return _kind; } ///< 1: it is a plane, 0: it is a system, -1: it has no content
     int GetAxisSystemLength() const { return _length; }
 
     void DrawShading(QRTRender& render, int inside) override;

@@ -8,7 +8,7 @@ class QRTLeafPacker;
 
 extern template class QRTBagOfReps<QRT3DRep, QRT4x4Matrix>;
 
-/// Groups 3D reps, in the order in which they are drawn, and may place them by a matrix.
+/// A group of 3D reps. Its matrix places them in the scene, or in the group above. They are drawn in their order.
 class QRT3DBagRep : public QRTBagOfReps<QRT3DRep, QRT4x4Matrix>
 {
     QRTDeclareClass(QRT3DBagRep, QRT3DRep)
@@ -26,7 +26,7 @@ public:
 
     int IsUVMeshToCompute() override;
 
-    QRTLeafPacker& GetPacker() const; ///< of the children, for walks of what is shown
+    QRTLeafPacker& GetPacker() const; ///< keeps the children in blocks, for fast walks of what is shown
 
 protected:
     void ChildAdded(QRTRep& child) override;

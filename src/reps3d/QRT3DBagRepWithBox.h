@@ -7,8 +7,8 @@
 #include <utility>
 #include <vector>
 
-/// A bag that remembers a box round its content, for passes that would have to measure all of it: the lowest corner, then
-/// the highest one. The next change of the content drops the box.
+/// A group that remembers a box round its content, so that nobody has to measure it again. The next change of the content removes
+/// the box.
 class QRT3DBagRepWithBox : public QRT3DBagRep
 {
     QRTDeclareClass(QRT3DBagRepWithBox, QRT3DBagRep)
@@ -18,17 +18,18 @@ public:
     QRT3DBagRepWithBox() = default;
     static QRT3DBagRepWithBox* CreateRep() { return new QRT3DBagRepWithBox; }
 
-    void SetBoundingBox(float* box); ///< six floats, which are copied; null: none
+    /// x, y and z of the lowest corner, then of the highest one. They are copied. Null removes the box.
+    void SetBoundingBox(float* box);
     float* GetBoundingBox() { return _box ? _box->data() : nullptr; }
-    struct Part ///< some of the content. It lies within both
+    struct Part ///< a part of the content, which lies within a box and a sphere
     {
         std::array<float, 6> box;
         QRTMathPointf center; // of a sphere
         float radius;
     };
-    void SetParts(std::vector<Part> parts) { _parts = std::move(parts); } ///< they go with the box
+    void SetParts(std::vector<Part> parts) { _parts = std::move(parts); } ///< they are removed with the box
     const std::vector<Part>& GetParts() const { return _parts; }
-    unsigned CountChanges() const { return _changeCount; } ///< how often it had a box that was dropped
+    unsigned CountChanges() const { return _changeCount; } ///< how often a change has removed the box
 
     void SetInvalid() override;
     void ChildChanged(QRTRep& child) override;

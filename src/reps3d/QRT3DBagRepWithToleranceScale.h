@@ -3,9 +3,11 @@
 #include "reps3d/BagWithToleranceScale.h"
 #include "reps3d/QRT3DBagRep.h"
 
-/// A bag that sets how exactly what hangs below it is drawn. Scene files take its scale for that of all their lengths: a
-/// session reads them when `QRTGeometrySessionScale` has the same one, and scenes with several can't be saved. Where only the
-/// drawing is meant, take a QRT3DFilterBagRepWithToleranceScale without filters.
+/// A group for models with another unit than the millimetre: its scale tells how fine curves below it are drawn.
+///
+/// A scene file notes this scale as that of all its lengths. Only a session with the same scale in `QRTGeometrySessionScale` reads
+/// the file, and scenes with several scales can't be saved. To change only how curves are drawn, take a
+/// QRT3DFilterBagRepWithToleranceScale.
 class QRT3DBagRepWithToleranceScale : public QRTInternal::BagWithToleranceScale<QRT3DBagRep>
 {
     QRTDeclareClass(QRT3DBagRepWithToleranceScale, QRT3DBagRep)

@@ -4,8 +4,8 @@
 
 class QRT3DCustomRep;
 
-/// The cube round a sphere, or round that of another rep, as lines with a mark at each corner. A tight box has the sizes that
-/// ComputeBoundingBoxFromRep measures, by CreateBox.
+/// A cube round a sphere, or round the bounding sphere of another rep. It has lines, and a mark at each corner. For a box that fits
+/// tightly call CreateBox with the sizes that ComputeBoundingBoxFromRep measures.
 class QRT3DBoundingBoxRep : public QRT3DBagRep
 {
     QRTDeclareClass(QRT3DBoundingBoxRep, QRT3DBagRep)
@@ -13,8 +13,8 @@ class QRT3DBoundingBoxRep : public QRT3DBagRep
 
 public:
     QRT3DBoundingBoxRep() = default;
-    explicit QRT3DBoundingBoxRep(QRT3DBoundingSphere* sphere); ///< one without a finite size has no box
-    QRT3DBoundingBoxRep(QRT3DRep* rep, QRTRepPath* path);      ///< placed by the bags above the path's leaf
+    explicit QRT3DBoundingBoxRep(QRT3DBoundingSphere* sphere); ///< for a sphere without a finite size there is no box
+    QRT3DBoundingBoxRep(QRT3DRep* rep, QRTRepPath* path);      ///< the path leads to the rep, and tells where it stands
     ~QRT3DBoundingBoxRep() override;
     static QRT3DBoundingBoxRep* CreateRep() { return new QRT3DBoundingBoxRep; }
     static QRT3DBoundingBoxRep* CreateRep(QRT3DBoundingSphere* sphere) { return new QRT3DBoundingBoxRep(sphere); }

@@ -4,8 +4,8 @@
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "reps3d/QRT3DRep.h"
 
-/// Many points, as one set of marks. They lie before all faces, as marks do, unless their look has the `LineType`: faces hide
-/// the points of a scan that lie behind them then.
+/// Many points, such as those of a scan, each shown by a mark. They are seen through all faces. To let faces hide them, give them a
+/// look of QRTGraphicAttributeSet::LineType.
 class QRT3DCloudOfPointsRep : public QRT3DRep
 {
     QRTDeclareClass(QRT3DCloudOfPointsRep, QRT3DRep)
@@ -13,7 +13,7 @@ class QRT3DCloudOfPointsRep : public QRT3DRep
 
 public:
     QRT3DCloudOfPointsRep() = default;
-    QRT3DCloudOfPointsRep(float* points, int count, QRTSymbolType symbol); ///< copied
+    QRT3DCloudOfPointsRep(float* points, int count, QRTSymbolType symbol); ///< copies the points
     QRT3DCloudOfPointsRep(float* points, int count, QRTSymbolType symbol, QRTModelIdentificator& identificator,
                           void* controller);
     static QRT3DCloudOfPointsRep* CreateRep() { return new QRT3DCloudOfPointsRep; }

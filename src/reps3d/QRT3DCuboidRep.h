@@ -9,8 +9,8 @@
 
 #include <vector>
 
-/// The body between a corner and three edges that leave it. A mask chooses faces (bits 0 to 5) and edges (6 to 8, four
-/// parallel ones each). Scene files bring it back as a QRT3DCustomRep.
+/// A block with flat sides. A corner and three edges from there tell its shape. The mask chooses which faces are drawn, by bits 0
+/// to 5, and which edges, by bits 6 to 8 for four parallel ones each. From a scene file it comes back as a QRT3DCustomRep.
 class QRT3DCuboidRep : public QRT3DRep
 {
     friend class QRTDmuAccess;
@@ -18,7 +18,7 @@ class QRT3DCuboidRep : public QRT3DRep
 public:
     static constexpr int AllFaces = 63;
 
-    explicit QRT3DCuboidRep(int mask = AllFaces); ///< without a size
+    explicit QRT3DCuboidRep(int mask = AllFaces); ///< has no size yet
     QRT3DCuboidRep(const QRTMathPointf& origin, const QRTMathVectorf& u, const QRTMathVectorf& v,
                    const QRTMathVectorf& w, int colour);
     QRT3DCuboidRep(const QRT3DCuboidRep& other);

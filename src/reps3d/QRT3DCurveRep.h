@@ -6,7 +6,8 @@
 
 #include <vector>
 
-/// A curve as a polyline for each of several sags, which ascend. A view draws one of them.
+/// A curve. It has several polylines, the finest first, of which a view draws one. The sag of a polyline tells how far it may lie
+/// beside the curve.
 class QRT3DCurveRep : public QRT3DRep
 {
     QRTDeclareClass(QRT3DCurveRep, QRT3DRep)
@@ -19,9 +20,9 @@ public:
     {}
     static QRT3DCurveRep* CreateRep() { return new QRT3DCurveRep; }
 
-    void AddWireframeLOD(int i, QRT3DPolylineGP* line,
-                         float sag); ///< takes it over. Past the end it comes last; below 0 nothing happens
-    void GetWireframeLOD(int i, QRT3DPolylineGP*& line, float& sag) const; ///< null and 0 outside of the list
+    /// Takes it over. An index that is too large adds it at the end, one below 0 does nothing.
+    void AddWireframeLOD(int i, QRT3DPolylineGP* line, float sag);
+    void GetWireframeLOD(int i, QRT3DPolylineGP*& line, float& sag) const; ///< null and 0: there is no such polyline
 
     void DrawShading(QRTRender& render, int inside) override;
 

@@ -2,8 +2,8 @@
 
 #include "reps3d/QRTRoundRep.h"
 
-/// A tube along a curve. Who makes it hands in a body for each sag, and last what stands for it from far off, and sets its
-/// bounding element:
+/// A tube along a curve. Give it a body for each sag, then a line that is seen from afar, and its bounds. The sag tells how far the
+/// faces may lie beside the true surface:
 ///
 ///     auto* const pipe = new QRT3DCurvedPipeRep(radius, sag);
 ///     const int last = pipe->GetNbSags() - 1;
@@ -12,14 +12,14 @@
 ///     pipe->AddLOD(last, new QRT3DLineGP(spine, points, 1, QRT3DLineGP::Polyline));
 ///     pipe->SetBoundingElement(QRT3DBoundingSphere(middle, reach, 0));
 ///
-/// Where one is missing the pipe isn't seen at that distance.
+/// Where a body is missing, the pipe isn't seen from the distance at which that would be shown.
 class QRT3DCurvedPipeRep : public QRTRoundRep
 {
     QRTDeclareClass(QRT3DCurvedPipeRep, QRT3DRep)
     friend class QRTDmuAccess;
 
 public:
-    QRT3DCurvedPipeRep() = default; ///< without levels
+    QRT3DCurvedPipeRep() = default; ///< has no bodies yet
     QRT3DCurvedPipeRep(float radius, float sag) { ComputeSag(sag, radius); }
     static QRT3DCurvedPipeRep* CreateRep() { return new QRT3DCurvedPipeRep; }
     static QRT3DCurvedPipeRep* CreateRep(float radius, float sag) { return new QRT3DCurvedPipeRep(radius, sag); }
@@ -27,7 +27,7 @@ public:
     QRTGraphicPrimitive* GeomCurvedPipe() const { return GetLevel(0); } ///< the finest body
     int GetNbSags() const { return GetLevelCount(); }
     float GetSag(int i) const { return 0 <= i && i < GetLevelCount() ? GetSags()[i] : 0; }
-    void AddLOD(int index, QRTGraphicPrimitive* gp); ///< takes it over. Out of the range nothing happens
+    void AddLOD(int index, QRTGraphicPrimitive* gp); ///< takes it over. An index that doesn't exist changes nothing
 
 protected:
     std::array<Ring, 2> GetEnds(QRTGraphicPrimitive& body) const override;

@@ -10,10 +10,11 @@ class QRT3DLineGP;
 class QRTBodyIdentificators;
 class QRTVizVertexBuffer;
 
-/// Base of the reps that stand for one body of the model: how exactly it was tessellated, and its elements by kind.
+/// Base of the reps that show one body of the model. It gives access to faces, edges and points by their kind, and tells how exact
+/// they are.
 ///
-/// What a kind hasn't got answers null, 0 or E_FAIL, as here. Elements and looks that are added belong to the rep, also
-/// when it refuses them: then it ends them.
+/// For kinds that a body doesn't have, functions answer null, 0 or E_FAIL. The rep takes over the elements and looks that it gets,
+/// even where it refuses them: then it ends them.
 class QRT3DGeomRep : public QRT3DRep
 {
     QRTDeclareClass(QRT3DGeomRep, QRT3DRep)
@@ -27,7 +28,8 @@ public:
     void SetGeomAngle(float angle) { _angle = angle < 0 ? 0 : angle; }
     void SetGeomStep(float step) { _step = step < 0 ? 0 : step; }
     void SetBodyIdentificators(const QRTBodyIdentificators* identificators) { _identificators = identificators; }
-    const QRTBodyIdentificators* GetBodyIdentificators() const { return _identificators; } ///< the caller's
+    /// They belong to whoever set them.
+    const QRTBodyIdentificators* GetBodyIdentificators() const { return _identificators; }
 
     virtual int GeomNumberOfFaces() const { return 0; }
     virtual QRT3DFaceGP* GeomFace(int) const { return nullptr; }
@@ -51,7 +53,8 @@ public:
     virtual HRESULT AddGeomEdge(QRT3DEdgeGP* edge);
     virtual HRESULT AddGeomIso(QRT3DLineGP** lines, QRTGraphicAttributeSet* attributes, int count);
     virtual HRESULT AddGeomElt(QRTGeomType type, QRTGraphicPrimitive* primitive, QRTGraphicAttributeSet* attributes);
-    virtual HRESULT ReplaceGeomElt(QRTGeomType, QRTGraphicPrimitive*, int) { return E_FAIL; } ///< nothing is taken over
+    /// This base refuses the element, and doesn't take it over.
+    virtual HRESULT ReplaceGeomElt(QRTGeomType, QRTGraphicPrimitive*, int) { return E_FAIL; }
     virtual QRTVizVertexBuffer* GetVertexBuffer() const { return nullptr; }
 
     virtual int NumberOfLODs() const { return 0; }

@@ -33,7 +33,7 @@ public:
 
     void Modify(const QRTMathPointf& start, const QRTMathPointf& end) { BuildLine(start, end); }
     void Modify(const float coordinates[6]) { BuildLine(QRTMathPointf(coordinates), QRTMathPointf(coordinates + 3)); }
-    void Get(QRTMathPointf& start, QRTMathPointf& end) const; ///< zeros without a line
+    void Get(QRTMathPointf& start, QRTMathPointf& end) const; ///< both are 0 where there is no line
     void Get(float coordinates[6]) const;
 
     QRTGraphicPrimitive* GetGeomElement(int i) override { return i == 0 ? _line.get() : nullptr; }

@@ -4,7 +4,8 @@
 
 #include <vector>
 
-/// Several versions of one object, the finest first, of which a view draws one. They are the rep's own, not its children.
+/// Several versions of the same object, the finest first. A view draws one of them: the farther away, the coarser. The rep owns
+/// them, but they aren't its children.
 class QRT3DLodRep : public QRT3DRep
 {
     QRTDeclareClass(QRT3DLodRep, QRT3DRep)
@@ -17,11 +18,12 @@ public:
     ~QRT3DLodRep() override;
     static QRT3DLodRep* CreateRep() { return new QRT3DLodRep; }
 
-    int AddLod(QRT3DRep* level, float sag); ///< its place; the sags ascend. The first level gives the sphere
-    QRT3DRep* GetLod(int i) const;          ///< null outside of the list
-    float GetLodSag(int i) const;           ///< 0 outside of the list
+    /// Answers its number. Each level has a larger sag than the one before. The first one gives the bounding sphere.
+    int AddLod(QRT3DRep* level, float sag);
+    QRT3DRep* GetLod(int i) const; ///< null: there is no such level
+    float GetLodSag(int i) const;  ///< 0: there is no such level
     int NbLods() const { return static_cast<int>(_levels.size()); }
-    void SuppressLod(int i); ///< ends it; a single one whatever the place
+    void SuppressLod(int i); ///< ends that level. Where there is only one, it goes whatever `i` is
 
     void DrawShading(QRTRender& render, int inside) override;
     void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;

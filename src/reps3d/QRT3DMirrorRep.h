@@ -8,17 +8,21 @@
 
 class QRT3DBagRep;
 
-/// A flat mirror. It reflects the whole scene, or the reps that it was told, once ActivateMirroring(1) of the support is
-/// called; until then it is an opaque face of its own colour. Without one it is black, and nearly white on dark backgrounds.
-/// That colour, in the light that falls on the mirror, stays as a veil over what it reflects: black glass has none.
-/// Under several bags it reflects in each place what stands before it there. A view shows up to 255 of these places.
+/// A flat mirror. It reflects the whole scene, or only the reps that it was told. Call ActivateMirroring(1) of the support to see
+/// that: before, the mirror is an opaque face.
+///
+/// The colour of that face stays as a veil over what the mirror reflects. A black mirror has no veil. A mirror that got no colour
+/// is black, and nearly white on dark backgrounds.
+///
+/// A mirror may hang in several bags, and reflects in each place what stands before it there. A view shows up to 255 such places.
 class QRT3DMirrorRep : public QRT3DRep
 {
     QRTDeclareClass(QRT3DMirrorRep, QRT3DRep)
     friend class QRTDmuAccess;
 
 public:
-    /// A flat face, with its arguments: vertices are counted in floats, and indices are places among them.
+    /// The arguments are those of a flat QRT3DFaceGP: vertices are counted in floats, and an index is the place of a vertex's x
+    /// among them.
     QRT3DMirrorRep(const float* vertices, int nbVertices, const float* normals, const int* triangles, int nbTriangles,
                    const int* strips, int nbStrips, const int* stripLengths, const int* fans, int nbFans,
                    const int* fanLengths);
@@ -29,17 +33,17 @@ public:
                                      int nbTriangles, const int* strips, int nbStrips, const int* stripLengths,
                                      const int* fans, int nbFans, const int* fanLengths);
 
-    void GetMirrorCoord(QRTMathPointf& point, QRTMathVectorf& normal) const; ///< of its plane
+    void GetMirrorCoord(QRTMathPointf& point, QRTMathVectorf& normal) const; ///< a point of its plane, and the normal
     int IsLinkToGP(const QRT3DMirrorGP* gp) const { return gp && gp == _surface.get(); }
     QRT3DMirrorGP& GetSurface() const { return *_surface; }
 
-    // What it reflects: each path's last rep, as the scene shows it, with all that hangs below
+    // The reps that it reflects: the last rep of each path, with all below it, in the place to which the path leads
     void AddMirroredRep(const QRTRepPath& path);
-    void DefineMirroredRep(const QRTRepPath& path); ///< this alone
-    void EmptyMirroredRep();                        ///< the whole scene again
+    void DefineMirroredRep(const QRTRepPath& path); ///< reflects this rep alone
+    void EmptyMirroredRep();                        ///< reflects the whole scene again
     QRT3DBagRep* GetMirroredReps() const { return _mirroredReps; }
 
-    void SetBlurring(float level, unsigned numPass); ///< level 0: sharp
+    void SetBlurring(float level, unsigned numPass); ///< with level 0 the image is sharp
     float GetBlurringLevel() const { return _surface->GetBlurringLevel(); }
     unsigned GetBlurringNumPass() const { return _surface->GetBlurringNumPass(); }
 

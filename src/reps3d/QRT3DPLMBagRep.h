@@ -3,7 +3,7 @@
 #include "foundation/QRTVisPLMRenderingStyleManager.h"
 #include "reps3d/QRT3DBagRep.h"
 
-/// A bag that names a rendering style in each of the four lists of the process. To hosts that ask it is a plain bag.
+/// A group with up to four rendering styles, one from each list of QRTVisPLMRenderingStyleManager.
 class QRT3DPLMBagRep : public QRT3DBagRep
 {
     friend class QRTDmuAccess;
@@ -15,7 +15,7 @@ public:
     ~QRT3DPLMBagRep() override { QRTVisPLMRenderingStyleManager::Destroy(); }
     static QRT3DPLMBagRep* CreateRep() { return new QRT3DPLMBagRep; }
 
-    void SetPLMRenderingStyle(unsigned list, unsigned style); ///< other lists are ignored, and answer 0
+    void SetPLMRenderingStyle(unsigned list, unsigned style); ///< lists from 4 on are ignored
     unsigned GetPLMRenderingStyle(unsigned list) const override;
 
 private:

@@ -24,7 +24,8 @@ public:
         return new QRT3DPlanRep(origin, first, second, size);
     }
 
-    void Get(QRTMathPointf& origin, QRTMathDirectionf& first, QRTMathDirectionf& second) const; ///< the diagonals
+    /// The directions are those of the diagonals.
+    void Get(QRTMathPointf& origin, QRTMathDirectionf& first, QRTMathDirectionf& second) const;
     void DrawShading(QRTRender& render, int inside) override;
 
 private:

@@ -29,7 +29,7 @@ public:
         return new QRT3DPointRep(point, symbol);
     }
 
-    QRTMathPointf GetPoint() const; ///< the origin without a mark
+    QRTMathPointf GetPoint() const; ///< the origin where there is no mark
     void Modify(const QRTMathPointf& point);
     void SetSymbol(QRTSymbolType symbol);
 

@@ -2,7 +2,7 @@
 
 #include "reps3d/QRT3DAxisRep.h"
 
-/// The axis in the corner of a viewer: it is seen in every view mode.
+/// The axes in the corner of a viewer, which are seen in every view mode.
 class QRT3DReferenceAxisRep : public QRT3DAxisRep
 {
     friend class QRTDmuAccess;

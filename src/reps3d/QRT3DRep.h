@@ -8,7 +8,7 @@ class QRTOutlineBuilder;
 
 extern template class QRTBoundedRep<QRT3DBoundingSphere>;
 
-/// Base of the nodes of 3D scene graphs: a bounding sphere, a material, and what models and views note about a node.
+/// Base of all that a 3D scene consists of, both parts and groups. It has a bounding sphere, a material, a layer and a view mode.
 class QRT3DRep : public QRTBoundedRep<QRT3DBoundingSphere>
 {
     QRTDeclareClass(QRT3DRep, QRTRep)
@@ -23,24 +23,28 @@ public:
 
     void SetGraphicMaterial(QRTGraphicMaterial* material) override;
     QRTGraphicMaterial* GetGraphicMaterial() const override { return _material; }
-    void SetMaterialInheritance(int mode) override; ///< 0: its material isn't used; 1: where none is above; 2: always
+    /// 0: its material isn't used, 1: it is used unless a group above lends one, 2: it is always used.
+    void SetMaterialInheritance(int mode) override;
     int GetMaterialInheritance() const override { return GetMarks().materialInheritance; }
     void SetIsValidTC(int valid) override;
-    int GetIsValidTC() const override; ///< 0: the next frame lays its texture anew
+    int GetIsValidTC() const override; ///< 0: the next frame computes the place of its texture anew
     void SetGeometricModelId(unsigned id) override { _geometricModelId = id; }
     unsigned GetGeometricModelId() const override { return _geometricModelId; }
     void SetNamingContext(int context) override; ///< 0 to 3
     int GetNamingContext() const override { return GetMarks().namingContext; }
-    void SetLayerNumber(int layer) override; ///< 16 bits; -1: none
+    void SetLayerNumber(int layer) override; ///< from 0 to 65534; -1: it is on no layer
     int GetLayerNumber() const override;
-    /// How the rep and all below it look, in place of the mode of the view: `part->SetViewMode(QRTViewMode::Edges, 1, 0)`.
-    /// It can have Shading, Edges, both, Wireframe or IsoLines; in views with Outlines also HidingFaces, that with HiddenEdges, or
-    /// Edges | Outlines with Shading or without. Any other mode leaves it none. With `flag` 1 it counts only in views with
-    /// RepsDecide. Views with WithoutHidden, Wireframe, IsoLines or FacesAlone show every rep in their own.
-    /// What has a mode of its own shows no materials, and so no pictures: hang these beside it.
+    /// Gives the rep and all below it a view mode of their own, as `part->SetViewMode(QRTViewMode::Edges, 1, 0)`. With `flag` 1 it
+    /// counts only in views with RepsDecide. Views with WithoutHidden, Wireframe, IsoLines or FacesAlone show all reps in the
+    /// view's own mode.
     ///
-    /// Some modes bring others along, which stay when they are switched off: after Wireframe the part keeps Shading, and has no
-    /// edges. `SetViewMode(QRTViewMode::AnyForm, 0, 0)` gives it the look of the view again.
+    /// The mode can be Shading, Edges, both, Wireframe or IsoLines. In views with Outlines it can also be HidingFaces, HidingFaces
+    /// | HiddenEdges, or Edges | Outlines with Shading or without. With any other mode the rep looks as the view does.
+    ///
+    /// A rep with a mode of its own shows no materials, and so no pictures: hang these beside it.
+    ///
+    /// `SetViewMode(QRTViewMode::AnyForm, 0, 0)` ends it. To switch off a single mode isn't enough: after Wireframe the part would
+    /// keep Shading, and have no edges.
     void SetViewMode(int mode, int on, int flag) override;
     int ViewMode(int mask, int* flag) const override;
     void SetRepPickMode(int mode, int on) override;
@@ -49,10 +53,10 @@ public:
 
     void Stream(QRTStreamer& streamer, int withTag) override;
     void UnStream(QRTStreamer& streamer) override;
-    virtual QRTOutlineBuilder* GetOutlineBuilder(); ///< null
+    virtual QRTOutlineBuilder* GetOutlineBuilder(); ///< what finds the outlines of a body; null: this rep has none
     virtual int IsUVMeshToCompute();
 
-    // For reps that can show a box round themselves. This one has none
+    // Reps that can show a box round themselves answer it here. Others answer null
     virtual QRTRepPath* GetBoundingBoxPath() { return nullptr; }
     virtual void CreateBoundingBoxRep(QRTRepPath*) {}
     virtual void DetachBoundingBoxRep() {}

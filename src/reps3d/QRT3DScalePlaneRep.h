@@ -7,15 +7,15 @@ class QRT3DCustomRep;
 class QRT3DViewpoint;
 class QRTVizViewer;
 
-/// A plane with graduations that faces the camera where the model appears at the wanted scale: in a perspective view as far
-/// away as that takes, in a parallel one at the target. Sizes are millimetres on the screen.
+/// A plane with a grid that always faces the camera. It stands where the model appears at the wanted scale. In a parallel view that
+/// is at the target. Its sizes are millimetres of the screen.
 class QRT3DScalePlaneRep : public QRT3DBagRep
 {
     QRTDeclareClass(QRT3DScalePlaneRep, QRT3DBagRep)
     friend class QRTDmuAccess;
 
 public:
-    /// What isn't positive takes its usual value: scale 1, 200 by 100, and a line every 10.
+    /// Values that aren't above 0 are replaced by the usual ones: scale 1, a size of 200 by 100, and a line every 10.
     QRT3DScalePlaneRep(float scale, float planeSizeX, float planeSizeY, float linesSpaceX, float linesSpaceY);
     static QRT3DScalePlaneRep* CreateRep(float scale, float planeSizeX, float planeSizeY, float linesSpaceX,
                                          float linesSpaceY);
@@ -24,7 +24,7 @@ public:
     void GetPlaneSize(float& x, float& y) const;
     void GetLinesSpace(float& x, float& y) const;
 
-    /// Moves the focus of a parallel view to where the model appears at the scale. Null, or nowhere: it stays.
+    /// Zooms a parallel view so that the model appears at the scale. Null does nothing.
     void ComputeScaleInCylindric(QRTVizViewer* viewer) const;
 
     void DrawShading(QRTRender& render, int inside) override;
@@ -35,7 +35,7 @@ private:
         float size, spacing;
     };
 
-    QRT3DScalePlaneRep() = default; ///< without content
+    QRT3DScalePlaneRep() = default; ///< has no grid yet
 
     QRT4x4Matrix GetPlace(const QRT3DViewpoint& camera, const QRTRender& render) const;
     static void MakeLines(QRT3DCustomRep& grid, const Axis& axis, const QRTMathVectorf& half,

@@ -2,14 +2,15 @@
 
 #include "reps3d/QRT3DBagRep.h"
 
-/// A bag that says what its content means. Planes of construction are left out where a view shows none.
+/// A group that tells what its content means. Views with QRTViewMode::WithoutPlanes leave out groups of construction planes.
 class QRT3DSemanticBagRep : public QRT3DBagRep
 {
     QRTDeclareClass(QRT3DSemanticBagRep, QRT3DBagRep)
     friend class QRTDmuAccess;
 
 public:
-    static constexpr unsigned char Planes = 3; ///< all other types are drawn as a plain bag
+    /// The type of groups with construction planes. Groups of other types are always drawn.
+    static constexpr unsigned char Planes = 3;
 
     QRT3DSemanticBagRep() = default;
     explicit QRT3DSemanticBagRep(unsigned char type) : _type(type) {}
@@ -28,5 +29,5 @@ private:
     unsigned char _type = 0;
 };
 
-/// Filters all bags of a type below a rep, or no longer.
+/// Hides all groups of a type below a rep, or shows them again.
 HRESULT QRTVisSetSemanticFilter(QRTRep* rep, unsigned char type, unsigned filter);

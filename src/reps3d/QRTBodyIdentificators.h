@@ -6,7 +6,8 @@ class QRTBaseUnknown;
 
 enum QRTIdentType : std::int32_t;
 
-/// Leads from the cells of a body to its primitives and back. Hosts derive theirs; this one knows nothing.
+/// Tells which primitive of a body stands for which face, edge or vertex of the modeller, and the other way round. Hosts derive a
+/// class from it that knows their modeller.
 class QRTBodyIdentificators
 {
 public:

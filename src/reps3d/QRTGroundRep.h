@@ -8,26 +8,26 @@
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "reps3d/QRT3DRep.h"
 
-/// A square ground with a grid. It slides along its vertical, and is seen from above, or from both sides.
+/// A square ground with a grid, which is seen from above, or from both sides. It can be moved up and down.
 class QRTGroundRep : public QRT3DRep
 {
     QRTDeclareClass(QRTGroundRep, QRT3DRep)
     friend class QRTDmuAccess;
 
 public:
-    /// The size is half a side. With `atOrigin` 0 the ground lies that much below the origin. The scheme, 0 to 6, colours
-    /// the grid; the mark shows where the scene's origin lies.
+    /// `size` is half the length of a side. With `atOrigin` 0 the ground lies by `size` below the origin. The scheme, from 0 to 6,
+    /// chooses the colours of the grid. A mark shows where the origin of the scene lies.
     QRTGroundRep(const QRTMathPointf& origin, const QRTMathDirectionf& vertical, float size, int face, int atOrigin,
                  int scheme, int originMark, int always);
-    QRTGroundRep(const QRTGroundRep& other); ///< in the usual colours
+    QRTGroundRep(const QRTGroundRep& other); ///< the copy has the usual colours
     QRTGroundRep& operator=(const QRTGroundRep&) = delete;
     static QRTGroundRep* CreateRep(const QRTMathPointf& origin, const QRTMathDirectionf& vertical, float size, int face,
                                    int atOrigin, int scheme, int originMark, int always);
     static QRTGroundRep* CreateRep(const QRTGroundRep& other) { return new QRTGroundRep(other); }
 
     void SetOrigin(const QRTMathPointf& origin);
-    void SetVertical(const QRTMathDirectionf& vertical); ///< the ground goes back to its first origin
-    void Translate(float offset);                        ///< from where it lay at first
+    void SetVertical(const QRTMathDirectionf& vertical); ///< moves the ground back to its first place
+    void Translate(float offset);                        ///< moves it up by so much from its first place
     const QRTMathPointf& GetNewOrigin() const { return _currentOrigin; }
     const QRTMathDirectionf& GetVertical() const { return _vertical; }
 

@@ -6,8 +6,8 @@
 #include <optional>
 #include <vector>
 
-/// A wire body: edges with a look each, and faces that share one, which SetGeomEltAttribut gives. AddGeomElt needs a look for a
-/// face too, and ends it.
+/// A body of wires. Each edge has a look of its own. The faces share one, which SetGeomEltAttribut sets; AddGeomElt needs a look
+/// for a face all the same, and ends it.
 class QRTMonoWireRep : public QRT3DGeomRep
 {
     QRTDeclareClass(QRTMonoWireRep, QRT3DGeomRep)
@@ -23,20 +23,21 @@ public:
     ~QRTMonoWireRep() override;
     static QRTMonoWireRep* CreateRep() { return new QRTMonoWireRep; }
 
-    // Elements are QRTWireFaces and QRTWireEdges. A negative place is S_OK and changes nothing
+    // The kinds of elements are QRTWireFaces and QRTWireEdges. With a negative index functions do nothing, and answer S_OK
     using QRT3DGeomRep::GeomEltAttribut;
     int IsMonoWire() const override { return 1; }
     HRESULT AddGeomElt(QRTGeomType type, QRTGraphicPrimitive* primitive, QRTGraphicAttributeSet* attributes) override;
     HRESULT ReplaceGeomElt(QRTGeomType type, QRTGraphicPrimitive* primitive, int i) override;
     int GeomNumberOfElt(QRTGeomType type) const override;
     QRTGraphicPrimitive* GeomElt(QRTGeomType type, int i) const override;
-    const QRTGraphicAttributeSet* GeomEltAttribut(QRTGeomType type) const override;        ///< the one that faces share
-    const QRTGraphicAttributeSet* GeomEltAttribut(QRTGeomType type, int i) const override; ///< that of an edge
+    /// The look that the faces share.
+    const QRTGraphicAttributeSet* GeomEltAttribut(QRTGeomType type) const override;
+    const QRTGraphicAttributeSet* GeomEltAttribut(QRTGeomType type, int i) const override; ///< the look of an edge
     HRESULT GetGeomEltAttribut(QRTGeomType type, int i, QRTGraphicAttributeSet& attributes) const override;
     HRESULT SetGeomEltAttribut(QRTGeomType type, const QRTGraphicAttributeSet& attributes) override;
     HRESULT SetGeomEltAttribut(QRTGeomType type, int i, const QRTGraphicAttributeSet& attributes) override;
 
-    /// How elements of the body look where it is drawn as a wire.
+    /// How elements of this kind look where the body is drawn as wires.
     QRTGraphicAttributeSet GeomDrawingEdgeAttribute(QRTRender& render, QRTGeomType type) const;
 
     void DrawShading(QRTRender& render, int inside) override;

@@ -12,12 +12,13 @@
 #include <mutex>
 #include <vector>
 
-/// What cylinders and pipes have in common: a body for each of several sags, which ascend, and last what stands for it when
-/// it is too small to be seen; the circles of its ends, and an outline. Over shaded faces these are black, of thickness 2,
-/// or 1 where the body has a few pixels, and grow faint up to where it is too narrow for them: a long one may have all of this.
+/// What cylinders and pipes have in common. They have several bodies, of which a view shows one: the finest from nearby, coarser
+/// ones from afar, and a line where they are too thin to be seen otherwise. The sag tells how far a body's faces lie beside the
+/// true surface.
 ///
-/// Views without hidden lines draw them in the body's own colour, and a light pole vanishes on white paper. A bag above it
-/// with a dark colour and QRTInheritance::Color lends that to them, and to the faces of shaded views.
+/// Shaded views with edges draw black circles at their ends, and an outline. These lines are thinner and fainter where the body is
+/// only a few pixels wide. Views without hidden lines draw them in the colour of the body, so that a light pole can hardly be seen
+/// on white paper. To darken it, hang it below a bag with a dark colour and QRTInheritance::Color. Its faces take that colour too.
 class QRTRoundRep : public QRT3DRep
 {
     friend class QRTDmuAccess;
@@ -27,7 +28,7 @@ public:
     QRTRoundRep& operator=(const QRTRoundRep&) = delete;
     ~QRTRoundRep() override;
 
-    void UpdateTextureCoordinates(QRTMappingOperator* mapping) override; ///< of the bodies
+    void UpdateTextureCoordinates(QRTMappingOperator* mapping) override; ///< lays the texture on all bodies
     void DrawShading(QRTRender& render, int inside) override;
     void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;
     QRTOutlineBuilder* GetOutlineBuilder() override; ///< made when first asked for
@@ -38,7 +39,7 @@ protected:
     QRTRoundRep();
     explicit QRTRoundRep(QRTModelIdentificator& identificator, void* controller);
 
-    /// All levels are empty then. A sag as large as the radius is a tenth of it.
+    /// Chooses the sags for a radius. Afterwards all levels are empty.
     void ComputeSag(float radius);
     void ComputeSag(float sag, float radius);
     int GetLevelCount() const { return static_cast<int>(_sags.size()); }
@@ -59,8 +60,8 @@ private:
         std::array<QRTInternal::OwnPrimitive<QRT3DLineGP>, 2> circles; // made when edges are drawn first
     };
 
-    /// By the lines that it has there over shaded faces, as far as one sees them: thin ones begin where thick ones grow faint. Empty: it
-    /// is nowhere so wide.
+    /// By the lines that it has there over shaded faces, as far as one sees them: thin ones begin where thick ones grow faint.
+    /// Empty: it is nowhere so wide.
     struct Stretches
     {
         QRTInternal::DepthRange thick, thin, none;

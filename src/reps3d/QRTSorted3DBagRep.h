@@ -9,8 +9,8 @@ namespace QRTInternal {
 class LitLeaves;
 }
 
-/// The bag of highlighted reps that a 3D viewpoint owns. Many come and go at once: its sphere grows in place, and a
-/// series of removals ends with one `EndRemoveChildren`.
+/// The group of highlighted reps that a 3D viewpoint owns. Many come and go at once there: take them out one by one, and call
+/// `EndRemoveChildren` after the last one.
 class QRTSorted3DBagRep : public QRT3DBagRep
 {
     QRTDeclareClass(QRTSorted3DBagRep, QRT3DBagRep)
@@ -21,13 +21,14 @@ public:
     ~QRTSorted3DBagRep() override;
 
     virtual void RemoveSortedChild(QRTRep& child);
-    virtual void RemoveChildDeferred(QRTRep& child); ///< without marking the bag
-    void EndRemoveChildren();                        ///< the others then stand in ascending address order
+    /// Takes out one of many. Call EndRemoveChildren after the last one.
+    virtual void RemoveChildDeferred(QRTRep& child);
+    void EndRemoveChildren(); ///< the reps that stay are sorted by their addresses then
     void EmptySorted();
 
-    /// Most highlighted paths begin there. It lives as long.
+    /// Tells the scene in which most highlighted paths begin. It must live as long as this group.
     void SetScene(const QRT3DBagRep& scene) { _scene = &scene; }
-    const QRT3DBagRep* GetScene() const { return _scene; } ///< null: none
+    const QRT3DBagRep* GetScene() const { return _scene; } ///< null: it wasn't told
     QRTInternal::LitLeaves& GetLitLeaves();
     void DropLitLeaves();                         ///< nobody needs them any more
     std::span<QRTRep* const> GetRestless() const; ///< those whose path may lead elsewhere since the last frame

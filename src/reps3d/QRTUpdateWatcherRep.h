@@ -6,8 +6,8 @@
 
 class QRTViewpoint;
 
-/// One more parent above the scenes of 3D viewpoints: it hears of every change there and notes which algorithms, by the
-/// numbers that their support gives them, are out of date from then on. Those it doesn't watch are up to date.
+/// Hears of every change in the scenes of 3D viewpoints, as another group above them. It notes which algorithms of a support have
+/// to work again. The support gives each algorithm a number.
 class QRTUpdateWatcherRep : public QRT3DBagRep
 {
     QRTDeclareClass(QRTUpdateWatcherRep, QRT3DBagRep)
@@ -16,12 +16,12 @@ public:
 
     QRTUpdateWatcherRep(const QRTList<QRTViewpoint>& viewpoints, unsigned char mode);
 
-    void AddWatchedAlgo(int algorithm); ///< out of date at first
+    void AddWatchedAlgo(int algorithm); ///< the algorithm has to work at first
     unsigned char GetUpToDateFlag(unsigned algorithm) const;
     void SetUpToDateFlag(unsigned algorithm);
 
-    void SetInvalid() override; ///< tells nobody
-    void Destroy() override;    ///< the scenes stay
+    void SetInvalid() override; ///< notes the change
+    void Destroy() override;    ///< doesn't end the scenes
 
 private:
     struct Watched

@@ -3,22 +3,23 @@
 #include "foundation/PathElement.h"
 #include "reps3d/QRT3DRep.h"
 
-/// Stands for a path in another 3D scene, where its leaf lies. As a highlighted or furtive rep of a view it goes along with
-/// what moves, as it does in a mirror; in other bags it stays where its path led when it was made.
+/// Shows the last rep of a path once more, in the place to which the path leads. Views take it by AddRepForHighlight or
+/// AddRepFurtive, and there it moves with the rep. In a bag it stays where the rep was when this one was made.
 ///
-/// Highlighted edges that its path names shine through what covers them, so that one finds them. Whole parts stay hidden there, as do
-/// faces with SetPSOFaceZ(1).
+/// Highlighted edges that the path names are seen through other parts, so that one finds them. Whole parts aren't, nor are faces of
+/// a path with SetPSOFaceZ(1).
 class QRTVizBasePathElementRep : public QRTInternal::PathElement<QRT3DRep>
 {
     QRTDeclareClass(QRTVizBasePathElementRep, QRT3DRep)
     friend class QRTDmuAccess;
 
 public:
-    QRTVizBasePathElementRep(QRTRepPath* path, int mode); ///< shares the path. Not 0: it is drawn as a furtive element
+    /// Holds the path. With a mode other than 0 it is drawn over the scene, as furtive reps are.
+    QRTVizBasePathElementRep(QRTRepPath* path, int mode);
     QRTVizBasePathElementRep(const QRTVizBasePathElementRep&) = default;
 
     void FollowPath() override;
-    bool IsFurtive() const { return _mode; } ///< drawn as such an element
+    bool IsFurtive() const { return _mode; } ///< whether it is drawn over the scene
 
 protected:
     HRESULT UpdateRepPath() override { return S_OK; }

@@ -17,19 +17,19 @@ namespace QRTInternal {
 class DrawnBody;
 } // namespace QRTInternal
 
-/// Tessellated geometry that is packed all through: up to 15 sets of faces, edges, points and others over one vertex
-/// buffer. It may have coarser faces for small sizes on the screen.
+/// A body in little memory: up to 15 sets of faces, edges, points and others, which share one vertex buffer. It may have coarser
+/// faces for views from afar.
 ///
-/// For paths and picks its primitives are numbered through: the faces, then the edges, the points and the others, each in
-/// the order of their sets.
+/// Clicks and paths name its primitives by a number. The faces come first, then the edges, the points and the others, each in the
+/// order of their sets.
 ///
 ///     auto** const sets = new QRTVizPrimitiveSet* [2] {faces, edges};
 ///     auto* const part = new QRTVizVertexBufferRep(buffer, 2, sets); // the buffer gets a reference, the rest is taken over
 ///     part->SetBoundingElement(QRT3DBoundingSphere(middle, radius, 0));
 ///     bag->AddChild(*part);
 ///
-/// It follows the view modes, as bodies do, but points show with QRTViewMode::Edges alone. Who moves vertices calls
-/// ResetStorage of the buffer, and SetBoundingElement where the part grows.
+/// View modes show it as they show other bodies, but points are seen only with QRTViewMode::Edges. After you have moved vertices,
+/// call ResetStorage of the buffer, and SetBoundingElement if the part has grown.
 class QRTVizVertexBufferRep : public QRT3DRep, private QRTVizVertexBuffer::Listener
 {
     QRTDeclareClass(QRTVizVertexBufferRep, QRT3DRep)
@@ -37,7 +37,7 @@ class QRTVizVertexBufferRep : public QRT3DRep, private QRTVizVertexBuffer::Liste
 
 public:
     QRTVizVertexBufferRep() = default;
-    /// The array of sets becomes the rep's; the buffer gets a reference.
+    /// Takes over the array of sets, and holds the buffer.
     QRTVizVertexBufferRep(QRTVizVertexBuffer* buffer, unsigned setCount, QRTVizPrimitiveSet** sets);
     QRTVizVertexBufferRep(const QRTVizVertexBufferRep&) = delete;
     QRTVizVertexBufferRep& operator=(const QRTVizVertexBufferRep&) = delete;
@@ -48,48 +48,50 @@ public:
     QRTVizVertexBuffer* GetVertexBuffer() const { return _vertexBuffer; }
     unsigned GetNbSets() const { return _setCount; }
     QRTVizPrimitiveSet* GetSet(unsigned i) const { return i < _setCount && _sets ? _sets[i] : nullptr; }
-    QRTVizPrimitiveSet* GetSet(QRTVizGeomType type) const;      ///< the first of this kind, or null
-    QRTVizPrimitiveSet* FindSet(int number, unsigned& i) const; ///< of the primitive with this number, its i-th
+    QRTVizPrimitiveSet* GetSet(QRTVizGeomType type) const; ///< the first set of this kind; null: there is none
+    /// The set of the primitive with this number, which is the i-th there.
+    QRTVizPrimitiveSet* FindSet(int number, unsigned& i) const;
     int GetAllocMode() const { return _ownsPrimitives; }
-    void SetAllocMode(int owned); ///< 1: the primitives end with the rep
+    void SetAllocMode(int owned); ///< 1: the rep owns its primitives
 
     float GetSag() const;
     void SetSag(float sag);
 
-    // Coarser faces; null and 0 out of range
+    // The coarser faces. Levels that don't exist answer null and 0
     unsigned NumberOfLODs() const;
     QRTViz3DFace* LODFace(unsigned i) const;
     const QRTGraphicAttributeSet* LODAttribute(unsigned i) const;
     float LODSag(unsigned i) const;
 
-    /// The look that stands for the whole rep: of the colour that covers most. Null without faces.
+    /// The look whose colour covers most of the rep. Null: it has no faces.
     const QRTGraphicAttributeSet* DominantAttribute() const;
-    QRTGraphicAttributeSet GetOutlineLook(bool areFacesLit) const; ///< of one with faces
+    QRTGraphicAttributeSet GetOutlineLook(bool areFacesLit) const; ///< how the outline of its faces looks
 
     void UpdateTextureCoordinates(QRTMappingOperator* mapping) override;
     void DrawShading(QRTRender& render, int inside) override;
     void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;
     bool GetLeafContent(QRTLeafContent& content) const override;
-    std::vector<QRTLeafPiece> GetHeldFaces() const; ///< as they are, also where the view shows finer ones
+    std::vector<QRTLeafPiece> GetHeldFaces() const; ///< the faces that it has, even where the view shows finer ones
 
 protected:
-    bool GetContentOfSets(QRTLeafContent& content) const; ///< for reps that draw nothing else
-    /// Comes before every drawing, for reps that can refine themselves.
+    bool GetContentOfSets(QRTLeafContent& content) const; ///< for derived reps that draw nothing but their sets
+    /// Called before each drawing, so that derived reps can refine themselves.
     virtual HRESULT ActivateRefinement(QRTRender& render, int inside);
-    /// A face as the render shows it, for its outline.
+    /// Makes a face as the render shows it, to find its outline.
     virtual QRTRef<QRT3DFaceGP> MakeSurface(const QRTRender& render, QRTVizPrimitive& face) const;
-    /// Both ends of each side of an edge as the render shows it.
+    /// The two ends of each segment of an edge, as the render shows it.
     virtual std::vector<float> GetSides(const QRTRender& render, QRTViz3DEdge& edge) const;
-    /// Gives flat faces vertices of their own, so that texture coordinates need not go on across their borders.
+    /// Gives flat faces vertices of their own, so that each can have its own texture coordinates at a border.
     virtual HRESULT Explode();
 
-    /// A buffer with a copy of each of these vertices, and room for texture coordinates. Null: no memory.
+    /// Makes a buffer with copies of these vertices, and with room for texture coordinates. Null: there is no memory.
     QRTRef<QRTVizVertexBuffer> CopyVertices(const std::vector<unsigned>& sources) const;
     void SetVertexBuffer(QRTVizVertexBuffer* buffer);
-    void SetSets(unsigned count, QRTVizPrimitiveSet** sets); ///< in place of the former ones
+    void SetSets(unsigned count, QRTVizPrimitiveSet** sets); ///< replaces the former sets
     void AddLOD(QRTViz3DFace* face, const QRTGraphicAttributeSet& attribute, float sag);
     void SwapGeometry(QRTVizVertexBufferRep& other);
-    void TakeLook(const QRT3DRep& source); ///< also its bounds, and what finds the part again
+    /// Takes the look of another rep, its bounds, and the numbers by which hosts find the part.
+    void TakeLook(const QRT3DRep& source);
     /// In views that show edges. Those over faces have the colour of edges, all others that of the faces.
     QRTGraphicAttributeSet GetEdgeLook(const QRTVizPrimitiveSet& set, unsigned i, bool areOverFaces,
                                        const QRTGraphicAttributeSet* ofFaces) const;

@@ -1,13 +1,13 @@
 #pragma once
 
-// The tables of colours that dialogs offer, kept in the repositories "BColors" and "CColors". Nothing is held in memory.
-// A missing or short table is replaced by the built-in one at first use.
+// The colours that dialogs offer, which are kept in the repositories "BColors" and "CColors". Where a table is missing or too
+// short, the built-in one replaces it.
 
-inline constexpr int QRTBasicColorsSize = 48 * 3;  ///< red, green, blue from 0 to 255
-inline constexpr int QRTCustomColorsSize = 16 * 4; ///< the same and a fourth word
+inline constexpr int QRTBasicColorsSize = 48 * 3;  ///< 48 colours with red, green and blue, from 0 to 255
+inline constexpr int QRTCustomColorsSize = 16 * 4; ///< 16 colours with red, green, blue and a fourth number
 
-void QRTGetBasicColors(int* table); ///< the caller has room for QRTBasicColorsSize numbers
-void QRTSetBasicColors(int* table); ///< without a commit
+void QRTGetBasicColors(int* table); ///< writes QRTBasicColorsSize numbers
+void QRTSetBasicColors(int* table); ///< doesn't commit
 void QRTInitializeBasicColorsRepository();
 void QRTCommitBasicColorsRepository();
 void QRTSaveBasicColorsRepository();

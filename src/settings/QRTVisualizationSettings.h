@@ -5,11 +5,12 @@
 
 class QRTSettingRepository;
 
-// The settings of the visualization, kept in the repository "VisualizationRepository". For each line of the table
-// QRTGet... and QRTSet... with its accessor name, and QRTGetLock... ('L' locked, 'V' free) and QRTSetLock... (not 0:
-// lock; negative: refused). A value out of its range, or a locked setting, changes nothing. The first call reads the
-// repository; after that reading a setting costs next to nothing. Any thread may read them; who changes them does so
-// while no other thread reads, as between two frames.
+// The settings of the visualization, which are kept in the repository "VisualizationRepository". Each line of the table stands for
+// four functions: QRTGet... and QRTSet... with the name of the setting, QRTGetLock... ('L': it is locked, 'V': it is free), and
+// QRTSetLock..., which locks it where the argument isn't 0, and answers a negative number where it can't.
+//
+// To set a value out of its range, or one that is locked, changes nothing. Any thread may read settings. Change them only while no
+// other thread reads them, as between two frames.
 
 #define QRTValueAccessors(Kind, Parameter, Key, Type, Name, ...)                                                       \
     Type QRTGet##Name();                                                                                               \
@@ -32,35 +33,35 @@ QRT_COPIED_SETTINGS(QRTCopiedAccessors)
 #undef QRTColorAccessors
 #undef QRTCopiedAccessors
 
-// Viewers take background and selection colours, StaticLOD, StaticCull, HiddenEdgeMode and DisplayCurrentScale when they
-// are made; open ones keep theirs. BackFaceCullingMode 2 and 3 show the backs of planar faces of solids, all others show
-// theirs anyway. Kept for hosts, but without effect on pictures: PreselectedElementRGB, TwoSideLightingMode,
-// AmbientActivation, DefaultDiffuseAmbientCoefficient, DefaultSpecularCoefficient and DefaultShininess.
+// Only new viewers take the colours for backgrounds and selections, StaticLOD, StaticCull, HiddenEdgeMode and DisplayCurrentScale.
+// BackFaceCullingMode 2 and 3 show flat faces of solids from behind; other faces are always seen from both sides. These settings
+// are kept for hosts, and don't change pictures: PreselectedElementRGB, TwoSideLightingMode, AmbientActivation,
+// DefaultDiffuseAmbientCoefficient, DefaultSpecularCoefficient and DefaultShininess.
 
-// FullSceneAntiAliasingMode counts as 0 where it isn't 2, 3, 4 or 5. AccuratePickingWindowSize goes up to
-// PickingWindowSize, as this is when it is set.
+// FullSceneAntiAliasingMode is 2, 3, 4 or 5, and all other values count as 0. AccuratePickingWindowSize can't be set higher than
+// PickingWindowSize is at that moment.
 
-// Some getters answer something else than the stored value:
-// QRTGetGravity 2 for on; QRTGetMinimumFPSMode the mode of 3D devices while one of them moves the viewpoint;
-// QRTGetShaderMode 0 where no shader can run; QRTGetIsoparGeneration the mode that the process started with.
+// Some functions answer something else than the stored value. QRTGetGravity answers 2 where gravity is on. QRTGetMinimumFPSMode
+// answers the mode for 3D devices while one of these moves the view. QRTGetShaderMode answers 0 where no shader can run.
+// QRTGetIsoparGeneration answers the mode with which the process started.
 int QRTGetInstantIsoparGeneration(); ///< the present mode
-float QRTGetRealK13DCurveAccuracy(); ///< the curve accuracy as the tessellation of curves takes it, from 0.3 to 1
+float QRTGetRealK13DCurveAccuracy(); ///< the accuracy with which curves are drawn, from 0.3 to 1
 
-// Names that callers know in another spelling.
+// Functions whose names applications know in another spelling
 float QRTGetFlyCollisionShereRadius();
 char QRTGetLockFollowGroundAltitutde();
 char QRTGetLockSharpeSmoothEdgesMode();
 HRESULT QRTSetLockSharpeSmoothEdgesMode(int lock);
 
-/// Mode 1 writes the built-in defaults, which count from the next start on, or after QRTRollbackVisualizationRepository. Mode 2
-/// resets a SettingCategory to the administrator's values. Every mode commits.
+/// Mode 1 stores the built-in values, which count from the next start on, or after QRTRollbackVisualizationRepository. Mode 2 gives
+/// a SettingCategory the values of the administrator. Every mode commits.
 void QRTInitializeVisualizationRepository(int mode, int category);
 void QRTCommitVisualizationRepository();
 void QRTSaveVisualizationRepository();
 void QRTRollbackVisualizationRepository();
 QRTSettingRepository* QRTGetVisualizationRepository();
 
-// Switches of the process, stored nowhere.
+// Settings of the process, which aren't stored
 enum QRTVizFacesSelectionModeInWireframe : int { QRTFacesNotThroughEdges = 0, QRTFacesThroughEdges = 2 };
 enum QRTVizUsePickingWindowSizeForFaces : int { QRTExactPointForFaces = 0, QRTPickingWindowForFaces = 2 };
 
@@ -73,12 +74,12 @@ void QRTSetExternalDiscretizationMode(int mode);
 int QRTGetUVMesh0Mode();
 void QRTSetUVMesh0Mode(int mode);
 int QRTGetSharpnessMode();
-void QRTSetSharpnessMode(int mode); ///< 0 or 1; others count as 0
+void QRTSetSharpnessMode(int mode); ///< takes 0 or 1
 int QRTGetWysiwygMode();
-void QRTSetWysiwygMode(int mode); ///< 0, 1 or 2; others count as 0
+void QRTSetWysiwygMode(int mode); ///< takes 0, 1 or 2
 float QRTGetTargetSagForMesh0();
 void QRTSetTargetSagForMesh0(float sag);
-int QRTGetTransientAccMode(float& accuracy); ///< not 0: set
+int QRTGetTransientAccMode(float& accuracy); ///< not 0: it is set, and `accuracy` tells to which value
 void QRTSetTransientAccMode(float accuracy);
 void QRTUnsetTransientAccMode();
-void QRTSetSpaceNavigationInProgress(int isMoving); ///< while a 3D device moves the viewpoint
+void QRTSetSpaceNavigationInProgress(int isMoving); ///< 1: a 3D device moves the view right now

@@ -8,22 +8,22 @@
 
 class QRTUnicodeString;
 
-/// The line types and thicknesses that one drawing support or viewer uses instead of the settings. They count from 1 to 63;
-/// other numbers are answered as 1 and not set.
+/// The line types and thicknesses of a single support or viewer, which replace those of the settings. Their numbers go from 1 to
+/// 63. For other numbers one gets those of 1, and can't set any.
 class QRTVizDisplayContext : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTVizDisplayContext, QRTBaseUnknown)
 public:
     QRTVizDisplayContext();
 
-    /// The one of the current viewer, which the settings of lines give way to; null: none.
+    /// The display context of the current viewer; null: it has none.
     static QRTVizDisplayContext* GetCurrent() { return _askForCurrent ? _askForCurrent() : nullptr; }
     static void AskForCurrent(QRTVizDisplayContext* (*ask)()) { _askForCurrent = ask; }
 
     float GetThicknessInMM(int index) const;
     unsigned short GetThicknessInPixel(int index) const;
     unsigned short GetThicknessVisibility(int index) const;
-    /// The first 55; the others are standard.
+    /// Sets the first 55 thicknesses. The others are fixed.
     void SetThicknessTable(const unsigned short pixels[], const float millimetres[], const unsigned short visibility[]);
 
     void GetLinetype(int index, unsigned short* pattern, unsigned short* ratio, unsigned short* kind) const;
@@ -35,11 +35,13 @@ public:
     void SetLineTypeTable(const unsigned patterns[63], const unsigned ratios[63], const unsigned kinds[63],
                           const unsigned short visibility[63]);
 
-    /// A new copy of the segments for the caller to free; null and 0 without any, and for other numbers.
+    /// Copies the segments, which the caller ends by free. Null and 0: there are none.
     void GetLinetypeSegments(int index, unsigned* count, float** segments) const;
-    void SetLinetypeSegments(int index, unsigned count, const float segments[]); ///< 20 at most; from number 9 on
+    /// Takes up to 20 segments, for line types from 9 on.
+    void SetLinetypeSegments(int index, unsigned count, const float segments[]);
 
-    /// The font of the line types that draw symbols. A file in the temporary folder goes with the last context that uses it.
+    /// The font for line types that draw symbols. Where its file lies in the folder for temporary files, the last context that uses
+    /// it removes it.
     void GetLineTypeFontName(QRTUnicodeString& name, QRTUnicodeString& folder) const;
     void SetLineTypeFontName(const QRTUnicodeString& name, const QRTUnicodeString& folder);
 

@@ -3,7 +3,7 @@
 #include "basics/QRTTimeStampedEvent.h"
 #include "frames/QRTVizDuration.h"
 
-/// What a window tells of its frames: how long the last one took, and how long each pass of it.
+/// Tells how long the last frame of a window took, and how long each of its passes.
 class QRTFrameEvent : public QRTTimeStampedEvent
 {
 public:
@@ -11,7 +11,7 @@ public:
     QRTFrameEvent(const QRTFrameEvent&) = delete;
     QRTFrameEvent& operator=(const QRTFrameEvent&) = delete;
 
-    /// Trees of durations. They belong to the event.
+    /// The durations, as trees. They belong to the event.
     const QRTList<QRTVizDuration>& GetDurations() const { return _all.GetChildList(); }
     void SetDuration(QRTVizDuration* duration) ///< takes it over, in place of the former ones
     {

@@ -166,6 +166,7 @@ public:
     float GetRatioWH() const { return _size.pixelRatio; }
     void SetRatioWH(float ratio) { _size.pixelRatio = ratio; }
     float GetMMInSupportUnit() const { return _size.pixelsPerMillimetre; } ///< how many pixels a millimetre has
+    /// For a window on another screen. Call Resize of its viewer afterwards, also where the size is the same.
     void SetMMInSupportUnit(float pixelsPerMillimetre) { _size.pixelsPerMillimetre = pixelsPerMillimetre; }
     /// On paper lines have the millimetres of their thickness (settings/QRTLineSettings.h), on screens its pixels.
     bool IsOfPaper() const { return _size.isOfPaper; }

@@ -3,7 +3,7 @@
 #include "clipping/CuttingPlanes.h"
 #include "system/QRTMetaClass.h"
 
-/// How a support is cut and shown: a small record that stands for it.
+/// How a support is cut and shown.
 class QRTSupportData
 {
     QRTDeclareClass(QRTSupportData, QRTNoBase)
@@ -13,8 +13,10 @@ public:
     QRTSupportData& operator=(const QRTSupportData&) = default;
     virtual ~QRTSupportData() = default;
 
-    virtual int GetClippingPlanes(float** points, float** normals, int* mode); ///< how many; the arrays stay its own
-    virtual void SetClippingPlanes(int count, const float* points, const float* normals, int mode); ///< the first six
+    /// Answers how many planes there are. The arrays stay its own.
+    virtual int GetClippingPlanes(float** points, float** normals, int* mode);
+    /// Takes up to six planes.
+    virtual void SetClippingPlanes(int count, const float* points, const float* normals, int mode);
     virtual int GetID() const { return _identifier; }
     virtual void SetID(int identifier) { _identifier = identifier; }
     virtual int GetLowlight() const { return _lowlight; }

@@ -2,7 +2,7 @@
 
 #include "support/QRTFrameEvent.h"
 
-/// A window shows a whole new frame.
+/// Tells that a window shows a new frame.
 class QRTSwapEvent : public QRTFrameEvent
 {
     QRTDeclareClass(QRTSwapEvent, QRTTimeStampedEvent)

@@ -2,7 +2,7 @@
 
 #include "support/QRTFrameEvent.h"
 
-/// The frame of a window has advanced.
+/// Tells that a window has drawn a further step of its frame.
 class QRTUpdateEvent : public QRTFrameEvent
 {
     QRTDeclareClass(QRTUpdateEvent, QRTTimeStampedEvent)

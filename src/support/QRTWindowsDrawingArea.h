@@ -5,30 +5,30 @@
 
 class QRTGraphicWindow;
 
-/// The native window of a graphic window: turns its messages into input, painting and draw jobs.
+/// The native window of a QRTGraphicWindow. It makes input, painting and frames of the messages that it gets.
 ///
-/// Requests to draw: the first one sets a timer of 0 ms and joins the queue of idle work. Whichever comes first posts one
-/// message to the area, and that one runs the draw job. So many requests give one job.
+/// Many requests to draw make one frame. The first request starts a timer of 0 ms, and also waits for the application to be idle.
+/// Whichever comes first posts a message to the area, and this message draws.
 class QRTWindowsDrawingArea : public CWnd
 {
 public:
     explicit QRTWindowsDrawingArea(QRTGraphicWindow& window);
-    ~QRTWindowsDrawingArea() override; ///< the graphic window doesn't hear of it
+    ~QRTWindowsDrawingArea() override; ///< the graphic window isn't told
 
-    int IsDrawNeeded() const;                    ///< 0: nobody could see what is drawn
-    HDC GetPtrClientDC() { return GetDevice(); } ///< null: there is no native window
+    int IsDrawNeeded() const;                    ///< 0: the window is hidden, so drawing would be useless
+    HDC GetPtrClientDC() { return GetDevice(); } ///< null: there is no native window yet
     void RegainFocus();
 
-    void DrawWhenSeen() { _isOutdated = true; } ///< what changes while nobody looks is drawn with the next painting
+    void DrawWhenSeen() { _isOutdated = true; } ///< draws the changes once the window is painted again
 
-    void SendDoUpdateInEventQueue();       ///< asks for a draw job
-    void OnIdle();                         ///< the application has nothing else to do
+    void SendDoUpdateInEventQueue();       ///< asks for a frame
+    void OnIdle();                         ///< the application calls it when it has nothing else to do
     void OnUpdateDisplayRequest(unsigned); ///< draws at once
-    int IsDrawing() const;                 ///< 1: a draw job is due, or frames are under way
+    int IsDrawing() const;                 ///< 1: a frame is asked for, or being drawn
 
-    static std::uint32_t _uDoUpdateMessage; ///< to an area: run the draw job
-    static void RegisterMessage();          ///< when the library is loaded
-    static int _NbMouseButtons;             ///< for hosts, from the first area on. 0: there is no mouse
+    static std::uint32_t _uDoUpdateMessage; ///< the number of the message that makes an area draw
+    static void RegisterMessage();          ///< the library calls it when it is loaded
+    static int _NbMouseButtons;             ///< known once there is an area. 0: there is no mouse
     QRTAccessibleImpl& GetAccessible() { return _accessible; }
 
 protected:
@@ -38,7 +38,7 @@ protected:
 private:
     friend class QRTGraphicWindow;
 
-    unsigned AddTimer(unsigned ms); ///< runs the graphic window's delayed call of that number once
+    unsigned AddTimer(unsigned ms); ///< runs the delayed call with the answered number once, after that time
     void ChangeFocusMagnifier(int x, int y, int w, int h);
     void RepostWithheldPress();
 

@@ -6,12 +6,11 @@
 
 #include <string>
 
-/// Stands for a scene file, whose bodies are there in a light form only until somebody needs them: who draws all of it, or
-/// walks its children at the full semantic level. Windows are content with the light forms, which become finer where the
-/// view shows it.
+/// Stands for a scene file that is read lightly: large bodies have only a few triangles at first, and get finer while a window
+/// shows them. Whoever needs the bodies themselves, to measure them for instance, reads them by SwitchToFull.
 ///
-/// Reading a file lightly makes one with the light forms below it, and CreateSmartRep one that reads the file by
-/// itself. One that is made with a path alone is empty, and stays so: it only brings bodies in place of light forms.
+/// QRTReadVrx makes one where the setting asks for light scenes. CreateSmartRep makes one that reads its file by itself. A rep that
+/// you make with a path is empty, and stays so.
 class QRTVRXRep : public QRT3DBagRep
 {
     QRTDeclareClass(QRTVRXRep, QRT3DBagRep)
@@ -23,19 +22,24 @@ public:
     QRTVRXRep& operator=(const QRTVRXRep& other) = default;
     static QRTVRXRep* CreateRep(const char* url = nullptr) { return new QRTVRXRep(url); }
 
-    const char* GetUrl() const { return _url.empty() ? nullptr : _url.c_str(); } ///< the path of the file; null: none
+    /// The path of the file; null: it has none.
+    const char* GetUrl() const { return _url.empty() ? nullptr : _url.c_str(); }
     void SetUrl(const char* url) { _url = url ? url : ""; }
 
-    /// Puts every body in place of its light form. S_FALSE: some are damaged, and stay as coarse as they are. A failure: the
-    /// file can't be read, and the next call tries again.
+    /// Reads all bodies of the file. S_FALSE: some are damaged, and stay as coarse as they are. A failure: the file can't be read,
+    /// and the next call tries again.
     virtual HRESULT SwitchToFull();
-    QRTRep* SwitchToFull(QRTVizSurfacicRepProxy& lightForm); ///< that one alone; null: it can't be read, and stays
-    static QRTRep* ReadInPlaceOf(QRTVizSurfacicRepProxy& lightForm, QRTInternal::BodyLoader& loader); ///< likewise
-    static bool NeedsBodies(const QRTRender& render);   ///< light forms don't do for it
-    virtual QRTRep* GetCullingRep() { return nullptr; } ///< what stands for the content while it is culled
+    /// Reads this body alone; null: it can't be read, and stays as it is.
+    QRTRep* SwitchToFull(QRTVizSurfacicRepProxy& lightForm);
+    /// Reads this body with the loader; null: it can't be read.
+    static QRTRep* ReadInPlaceOf(QRTVizSurfacicRepProxy& lightForm, QRTInternal::BodyLoader& loader);
+    static bool NeedsBodies(const QRTRender& render); ///< true: this render needs the bodies themselves
+    /// A simpler rep that tells whether the content is seen; null: there is none.
+    virtual QRTRep* GetCullingRep() { return nullptr; }
 
     QRTList<QRTRep>* GetChildren() const override;
-    QRTList<QRTRep>* SafeGetChildren() const { return QRT3DBagRep::GetChildren(); } ///< as they are: reads no file
+    /// The present children. It reads no file.
+    QRTList<QRTRep>* SafeGetChildren() const { return QRT3DBagRep::GetChildren(); }
     int GetIsValidTC() const override; ///< that of all that hangs below, when it is asked first
     void Draw(QRTRender& render, int inside) override;
     void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;
@@ -58,5 +62,5 @@ private:
     mutable bool _areTexturesChecked = false;
 };
 
-/// A rep for the file that loads more cleverly, from the library that knows how. Null: there is none.
+/// Makes a rep that reads its file by itself, as a further library may offer. Null: there is no such library.
 QRTVRXRep* CreateSmartRep(const char* path);

@@ -21,8 +21,8 @@ enum QRTVisMeasurableType : std::int32_t {
     QRTTorusShape
 };
 
-/// The exact shape that a primitive carries in its decoration. Failures leave outputs alone, and so does asking for
-/// another shape than it has: GetType tells which one that is. Of planes and lines only the kind is kept.
+/// The exact shape of a face or edge, such as a circle with its radius. The primitive carries it in its decoration. GetType tells
+/// which shape it is; the functions for other shapes fail, and write nothing. For planes and lines only the kind is kept.
 class QRTVisMeasurableGP
 {
 public:
@@ -34,7 +34,7 @@ public:
     HRESULT SetUnknown();
     HRESULT GetPlane(QRTMathPlane&) const;
     HRESULT SetPlane(const QRTMathPlane&);
-    /// On a face the axis runs from one end to the other.
+    /// For a face the vector leads from one end of the cylinder to the other.
     HRESULT GetCylinder(QRTMathPoint&, QRTMathVector&, double& radius) const;
     HRESULT SetCylinder(const QRTMathPoint&, const QRTMathVector&, const double& radius);
     HRESULT GetCone(QRTMathPoint&, QRTMathVector&, double& angle) const;
@@ -45,7 +45,7 @@ public:
     HRESULT SetLine(const QRTMathPoint&, const QRTMathPoint&);
     HRESULT GetCircle(QRTMathPoint&, QRTMathVector&, double& radius) const;
     HRESULT SetCircle(const QRTMathPoint&, const QRTMathVector&, const double& radius);
-    /// The two radii in the order in which they were set.
+    /// The two radii come in the order in which they were set.
     HRESULT GetTorus(QRTMathPoint&, QRTMathVector&, double&, double&) const;
     HRESULT SetTorus(const QRTMathPoint&, const QRTMathVector&, const double&, const double&);
 

@@ -20,18 +20,17 @@ namespace QRTInternal {
 QRTVizUV3DRep* MakeUVRep(const QRTSurfacicRep& body);
 } // namespace QRTInternal
 
-/// A body that can be refined, with the curves and surfaces that the other one's elements tell. The caller's; null: it has
-/// nothing to refine, or elements that would be lost, as texts and isoparametric lines.
+/// Makes a body that stays smooth from everywhere, from the exact curves and surfaces that the elements of this one have. It
+/// belongs to the caller. Null: there is nothing to refine, or elements would be lost, such as texts and isoparametric lines.
 QRTRep* QRTMakeUVRep(const QRTSurfacicRep& body);
 
-/// A body that keeps curves and surfaces beside its triangles: whoever draws or picks it from near cuts them finer.
+/// A body that stays smooth from everywhere. It knows its curves and surfaces, and views from nearby get more triangles.
 ///
-/// An edge that a path highlights alone has the colour of highlighted parts, and faces hide it; that of a QRTSurfacicRep is
-/// red, and shows through them. Points show with QRTViewMode::Edges alone, whatever WithoutPoints says.
+/// A single edge that a path highlights has the colour of highlighted parts, and faces hide it. For a QRTSurfacicRep it is red, and
+/// seen through faces. Points are seen with QRTViewMode::Edges, also together with WithoutPoints.
 ///
-/// Its primitives keep the numbers that SetGeometricModelId gave to the elements of the other body. Scene files of
-/// QRTWriteVrx and QRTWriteXML have it without them. This is that of the face or edge that was clicked,
-/// with compact/QRTVizPrimitive.h:
+/// Its primitives have the numbers that SetGeometricModelId gave to the elements of the other body. QRTWriteVrx and QRTWriteXML
+/// don't save them. So one gets the number of the face or edge that was clicked (include compact/QRTVizPrimitive.h):
 ///
 ///     unsigned i;
 ///     const QRTVizPrimitiveSet* const set = body->FindSet(hit->GetCurrentSubElement(), i);
@@ -55,21 +54,22 @@ public:
         return new QRTVizUV3DRep(buffer, setCount, sets);
     }
 
-    /// The greatest distance of any side from its curve or surface: nothing is refined from where it is not seen.
+    /// How far the triangles lie beside the true surface at most. Where this is too little to be seen, nothing is refined.
     float GetMesh0Quality() const { return _qualities[0]; }
     void SetMesh0Quality(float quality) { _qualities[0] = quality; }
-    void SetQualities(unsigned count, const float* qualities); ///< two at most
+    void SetQualities(unsigned count, const float* qualities); ///< takes one or two of them
 
-    /// The place of a primitive among the faces, then the edges, then the others. E_FAIL: none has this number.
+    /// Finds the primitive with this number. `index` counts the faces first, then the edges, then the others. E_FAIL: none has this
+    /// number.
     virtual HRESULT GetIndex(std::uint32_t id, unsigned& index) const;
 
-    void UpdateTextureCoordinates(QRTMappingOperator* mapping) override; ///< face by face
+    void UpdateTextureCoordinates(QRTMappingOperator* mapping) override; ///< lays the texture on each face by itself
 
 protected:
     HRESULT ActivateRefinement(QRTRender& render, int inside) override;
     QRTRef<QRT3DFaceGP> MakeSurface(const QRTRender& render, QRTVizPrimitive& face) const override;
     std::vector<float> GetSides(const QRTRender& render, QRTViz3DEdge& edge) const override;
-    HRESULT Explode() override; ///< gives each face vertices of its own; S_FALSE: it has none
+    HRESULT Explode() override; ///< gives each face vertices of its own; S_FALSE: there are no faces
 
 private:
     void JoinFaces();

@@ -14,29 +14,29 @@ class QRTVizMonoWireRep;
 class QRTVizRefinementLevel;
 class QRTVizUV3DRep;
 
-// How far curves and surfaces may be off on the screen before they are refined, in pixels, for the whole process.
+// How many pixels triangles may lie beside the true surface before bodies are refined. This is for the whole process
 float QRTVizGetUVQuality(); ///< 4 at first
 void QRTVizSetUVQuality(float pixels);
-HRESULT QRTVizIncreaseUVQuality(); ///< half of it; E_FAIL: it is 1 or less
-HRESULT QRTVizDecreaseUVQuality(); ///< twice; E_FAIL: it is 32 or more
+HRESULT QRTVizIncreaseUVQuality(); ///< halves the distance; E_FAIL: it is 1 or less already
+HRESULT QRTVizDecreaseUVQuality(); ///< doubles the distance; E_FAIL: it is 32 or more already
 
-// Files of such bodies, by way of their coding plug-in: E_FAIL, or null, as long as it has no reader for them
+// Read files of such bodies by a plug-in. E_FAIL or null: there is no plug-in that can read them
 HRESULT QRTReadUV(const char** names, unsigned count, QRTRep** reps);
 HRESULT QRTReadUV(const char* name, QRTUVDecoder& decoder);
 QRTRep* QRTReadUV(const char* name);
 HRESULT QRTWriteUV(const char* name, QRTRep* rep, float sag, unsigned options);
 
-// Whole bodies made finer by the host's mesh refiner (QRTMeshRefiner.h). E_FAIL: there is none
+// Refine whole bodies by a refiner that the host brings (QRTMeshRefiner.h). E_FAIL: there is none
 HRESULT QRTVizCreateMesh0RefinementLevel(QRTVizUV3DRep& rep, QRTVizRefinementLevel& level);
 HRESULT QRTVizUVRefine(QRTVizUV3DRep& rep, QRTVizRefinementLevel& refined, float& quality);
 HRESULT QRTVizUVRefine(QRTVizMonoWireRep& rep, QRTVizRefinementLevel& refined, float& quality);
 
-// As ordinary bodies, with their exact shapes to be measured. They take the primitives of the level
+// Make ordinary bodies, whose exact shapes can be measured. They take over the primitives of the level
 HRESULT QRTVizCreateSurfacicRepFromRefinedUVRep(QRTVizUV3DRep& rep, QRTVizRefinementLevel& level,
                                                 QRTSurfacicRep*& made);
 HRESULT QRTVizCreateMonoWireRepFromRefinedUVRep(QRTVizMonoWireRep& rep, QRTVizRefinementLevel& level,
                                                 QRTMonoWireRep*& made);
-QRTRep* QRTVizConvertUVRepToStdRep(QRTRep& rep, float& quality); ///< null: another kind of rep, or a failure
+QRTRep* QRTVizConvertUVRepToStdRep(QRTRep& rep, float& quality); ///< null: it failed, or the rep is of another kind
 
 struct QRTVizRepInfo
 {
@@ -44,10 +44,11 @@ struct QRTVizRepInfo
     std::uint32_t borderEdges, darkEdges, blendedEdges, wires;
     std::uint32_t points, points2, points3, curves, curves2, others;
 };
-HRESULT QRTVizGetRepInfo(QRTRep& rep, QRTVizRepInfo& info); ///< E_FAIL: another kind of rep, and zeros
-HRESULT QRTVizIsABody(QRTRep& rep);                         ///< S_OK: a body or wire that can be refined
+/// E_FAIL: the rep is of another kind, and all of `info` is 0.
+HRESULT QRTVizGetRepInfo(QRTRep& rep, QRTVizRepInfo& info);
+HRESULT QRTVizIsABody(QRTRep& rep); ///< S_OK: the rep is a body or wire that can be refined
 
-/// What can be measured on the elements with these numbers, in the order of the numbers; null where there is none. Faces
-/// come first, then the sets of the kinds from QRTVizBorderEdges to QRTVizOthers; of a wire its ends and itself. The edges of the
-/// set QRTVizEdges have no number here: their GetGeometry() answers the circle or line. The caller deletes what it gets.
+/// Tells what can be measured on the elements with these numbers, in their order. Null: there is nothing. Faces have the first
+/// numbers, then the sets from QRTVizBorderEdges to QRTVizOthers. A wire has numbers for its two ends and for itself. Edges of the
+/// set QRTVizEdges have no number here: their GetGeometry() tells the circle or line. The caller deletes what it gets.
 HRESULT GetCanonicalInformation(QRTRep& rep, QRTList<int>& elements, QRTList<QRTVizMeasurableIterator>& found);

@@ -9,17 +9,17 @@ class QRTDeviceEvent;
 class QRTMouseEvent;
 class QRTTransformationIndicate;
 
-/// Each adds the way of the cursor, in units of the model: to the place, to the lengths of both axes, or to the end of
-/// the x axis, which the y axis follows. So turning scales too; who wants none of that takes the angle alone.
+/// What the way of the cursor changes, in units of the drawing: the place, the lengths of both axes, or the end of the x axis. The
+/// y axis follows that end, so that turning also scales. If you don't want that, take only the angle.
 enum IndicationStyle : std::int32_t { QRTIndicateTranslation = 1, QRTIndicateScaling, QRTIndicateTurning };
 
-/// Lets the user drag, scale and turn a transformation of the plane.
+/// Lets the user move, scale and turn something in a drawing.
 class QRT2DIndicator : public QRTIndicator
 {
     QRTDeclareClass(QRT2DIndicator, QRTIndicator)
 public:
     QRT2DIndicator(QRTCommand* father, const QRTString& name, QRT2DViewpoint& viewpoint, IndicationStyle main,
-                   IndicationStyle alternate); ///< the alternate one while the middle button is held too
+                   IndicationStyle alternate); ///< it works in the alternate style while the middle button is held too
     ~QRT2DIndicator() override;
 
     MInfo BeginManipulate(QRTNotification* event, QRTManipulator* origin) override;
@@ -29,7 +29,7 @@ public:
     virtual void SetIndication(const QRTMathTransformation2D& indication) { _indication = indication; }
 
 protected:
-    QRTMathPoint2D GetIntersection(QRTDeviceEvent* event) const; ///< the model point under the cursor
+    QRTMathPoint2D GetIntersection(QRTDeviceEvent* event) const; ///< the point of the drawing under the cursor
     MInfo MouseManipulate(QRTDeviceEvent* event, IndicationStyle style);
 
 private:

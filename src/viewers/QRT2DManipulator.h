@@ -11,31 +11,34 @@ class QRTMouseEvent;
 class QRTViewerEvent;
 class QRTViewpoint;
 
-/// Moves and turns a frame of a drawing with the mouse, step by step, as the 3D manipulator does in space.
+/// Lets the user move and turn a part of a drawing with the mouse, as QRT3DManipulator does in space. It tells each step to its
+/// father.
 class QRT2DManipulator : public QRTManipulator
 {
     QRTDeclareClass(QRT2DManipulator, QRTManipulator)
 public:
     enum ManipulationStyle : std::int32_t { AlongDirection = 1, Freely, AroundPoint };
 
+    /// It works in the alternate style while the middle button is held too.
     QRT2DManipulator(QRTCommand* father, const QRTString& name, QRT2DRep* rep, ManipulationStyle main,
-                     ManipulationStyle alternate); ///< the alternate one while the middle button is held too
+                     ManipulationStyle alternate);
 
     MInfo BeginManipulate(QRTNotification* event, QRTManipulator* origin) override;
     MInfo Manipulate(QRTNotification* event, QRTManipulator* origin) override;
     MInfo EndManipulate(QRTNotification* event, QRTManipulator* origin) override;
-    /// The step, counted once more, from the notification that tells it. Its name is known by its address.
+    /// Gets the step out of the notification that tells it. The caller gets a reference. Pass the name that the class declares, not
+    /// a copy of the text.
     void* SendCommandSpecificObject(const char* name, QRTNotification* notification) override;
 
     virtual void SetTranslationDirection(const QRTMathDirection2D& direction);
     virtual void SetRotationPoint(const QRTMathPoint2D& point);
     virtual QRTMathAxis2D GetPosition() const;
-    virtual void SetPosition(const QRTMathAxis2D& position); ///< the rotation point goes with it
+    virtual void SetPosition(const QRTMathAxis2D& position); ///< also moves the point about which it turns
 
     void SetStyle(ManipulationStyle main, ManipulationStyle alternate);
 
 protected:
-    QRTMathPoint2D GetIntersection(QRTDeviceEvent* event) const; ///< the model point under the cursor
+    QRTMathPoint2D GetIntersection(QRTDeviceEvent* event) const; ///< the point of the drawing under the cursor
     MInfo MouseManipulate(QRTDeviceEvent* event, ManipulationStyle style);
 
 private:

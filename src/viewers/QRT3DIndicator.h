@@ -4,7 +4,7 @@
 
 class QRT3DViewpoint;
 
-/// The manipulator of empty space in a 3D view.
+/// Handles the mouse over empty space in a 3D view.
 class QRT3DIndicator : public QRTIndicator
 {
     QRTDeclareClass(QRT3DIndicator, QRTIndicator)

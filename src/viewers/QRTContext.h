@@ -4,7 +4,7 @@
 
 class QRTDlgContextualMenu;
 
-/// Sent by a manipulator when the user asks for its contextual menu.
+/// Tells the father of a manipulator that the user asks for a contextual menu.
 class QRTContext : public QRTManipulatorNotification
 {
     QRTDeclareClass(QRTContext, QRTManipulatorNotification)
@@ -12,7 +12,7 @@ public:
     QRTContext(QRTNotification* wrapped, QRTDlgContextualMenu* menu) : QRTManipulatorNotification(wrapped), _menu(menu)
     {}
 
-    QRTDlgContextualMenu* GetContextualMenu() const { return _menu; } ///< the dialog layer's; may be null
+    QRTDlgContextualMenu* GetContextualMenu() const { return _menu; } ///< the menu to fill; may be null
 
 private:
     QRTDlgContextualMenu* _menu;

@@ -2,7 +2,7 @@
 
 #include "system/QRTNotification.h"
 
-/// The user starts to look for what lies behind.
+/// Tells that the user begins to look for parts behind others.
 class QRTDrillStartNotif : public QRTNotification
 {
     QRTDeclareClass(QRTDrillStartNotif, QRTNotification)

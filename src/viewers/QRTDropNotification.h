@@ -2,7 +2,7 @@
 
 #include "viewers/QRTVueNotification.h"
 
-/// What the steps of a drop have in common: the notification of the host's drag and drop.
+/// Base of what a manipulator tells while something is dragged over its rep. It has the notification of the host's drag and drop.
 class QRTDropNotification : public QRTVueNotification
 {
 public:
@@ -14,7 +14,7 @@ private:
     QRTNotification* _drag; // the host's
 };
 
-/// Something is dragged over the manipulator's rep …
+/// Tells that something is dragged onto the rep of the manipulator.
 class QRTBeginPreDrop : public QRTDropNotification
 {
     QRTDeclareClass(QRTBeginPreDrop, QRTVueNotification)
@@ -22,7 +22,7 @@ public:
     using QRTDropNotification::QRTDropNotification;
 };
 
-/// … moves over it …
+/// Tells that what is dragged moves over the rep.
 class QRTPreDrop : public QRTDropNotification
 {
     QRTDeclareClass(QRTPreDrop, QRTVueNotification)
@@ -30,7 +30,7 @@ public:
     using QRTDropNotification::QRTDropNotification;
 };
 
-/// … leaves it …
+/// Tells that what is dragged leaves the rep.
 class QRTEndPreDrop : public QRTDropNotification
 {
     QRTDeclareClass(QRTEndPreDrop, QRTVueNotification)
@@ -38,7 +38,7 @@ public:
     using QRTDropNotification::QRTDropNotification;
 };
 
-/// … or is let go there.
+/// Tells that something is dropped on the rep.
 class QRTDrop : public QRTDropNotification
 {
     QRTDeclareClass(QRTDrop, QRTVueNotification)

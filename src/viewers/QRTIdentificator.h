@@ -15,7 +15,7 @@ public:
     virtual void SetModelId(std::int64_t id) = 0;
 };
 
-/// By a number.
+/// Names an object of the application's model by a number.
 class QRTIntIdentificator : public QRTIdentificator
 {
     QRTDeclareClass(QRTIntIdentificator, QRTIdentificator)
@@ -33,7 +33,7 @@ private:
     std::int64_t _id;
 };
 
-/// By an address.
+/// Names an object of the application's model by an address.
 class QRTVoidIdentificator : public QRTIdentificator
 {
     QRTDeclareClass(QRTVoidIdentificator, QRTIdentificator)

@@ -5,7 +5,8 @@
 
 class QRTViewpoint;
 
-/// What an indicator tells: the line of sight under the cursor, in the model, and the view that it belongs to.
+/// Tells where the user points: the line of sight through the cursor, in coordinates of the model, and the view to which it
+/// belongs.
 class QRTIndicateEvent : public QRTViewerEvent
 {
     QRTDeclareClass(QRTIndicateEvent, QRTViewerEvent)

@@ -4,7 +4,7 @@
 
 enum QRTVueInteractiveState : std::int32_t;
 
-/// The view service has changed its interactive state.
+/// Tells that the user has begun or ended his work in the views.
 class QRTInteractivityNotification : public QRTNotification
 {
     QRTDeclareClass(QRTInteractivityNotification, QRTNotification)

@@ -2,13 +2,13 @@
 
 #include "input/QRTDevice.h"
 
-/// Sees a window's navigation and modifier keys for a viewer: keeps which modifiers are held, and hands the other keys to
-/// the mouse device, the editor or the manipulator under the cursor.
+/// Handles the keys of a viewer's window. It knows which modifiers are held, and hands other keys to the mouse device, to the
+/// editor that moves the view, or to the manipulator under the cursor.
 class QRTKeyboardDevice : public QRTDevice
 {
     QRTDeclareClass(QRTKeyboardDevice, QRTDevice)
 public:
-    QRTDeclareEvent(QRTKeyboardDevice, GENERAL_MODIFIERS_MODIFIED) ///< with its QRTKeyboardEvent
+    QRTDeclareEvent(QRTKeyboardDevice, GENERAL_MODIFIERS_MODIFIED) ///< listeners get its QRTKeyboardEvent
 
     using QRTDevice::QRTDevice;
 

@@ -4,7 +4,7 @@
 
 class QRTDlgWindow;
 
-/// Base of what manipulators tell their father, a class for each step.
+/// Base of what a manipulator tells its father. Each step of the hand has a class of its own, such as QRTActivate for a click.
 class QRTManipulatorNotification : public QRTVueNotification
 {
     QRTDeclareClass(QRTManipulatorNotification, QRTVueNotification)
@@ -33,14 +33,15 @@ QRT_MANIPULATOR_NOTIFICATION(QRTEndEdit, QRTManipulatorNotification)
 QRT_MANIPULATOR_NOTIFICATION(QRTEndContext, QRTManipulatorNotification)
 #undef QRT_MANIPULATOR_NOTIFICATION
 
-/// A double click.
+/// Tells of a double click.
 class QRTEdit : public QRTManipulatorNotification
 {
     QRTDeclareClass(QRTEdit, QRTManipulatorNotification)
 public:
     QRTEdit(QRTNotification* wrapped, QRTDlgWindow* window) : QRTManipulatorNotification(wrapped), _window(window) {}
 
-    QRTDlgWindow* GetPopupFatherWindow() const { return _window; } ///< the dialog layer's; may be null
+    /// The window in which a dialog should open; may be null.
+    QRTDlgWindow* GetPopupFatherWindow() const { return _window; }
 
 private:
     QRTDlgWindow* _window;

@@ -14,12 +14,10 @@ class QRTReleaseEvent;
 
 enum MouseDeviceState : std::int32_t { QRTMouseNavigates, QRTMouseManipulates, QRTMouseIdle };
 
-/// Sees a window's mouse for a viewer. While no button is held, it finds the manipulator under the cursor, each time that
-/// this has moved by 4 pixels, or by one where picks are accurate. A press looks again where it is. The left button drives what
-/// was found, the middle button the viewpoint editor. The wheel goes towards what is under the cursor, as far as the depth
-/// of the target, and straight back. A click of the middle button puts the target on a part.
-///
-/// Whatever it calls may end the viewer, and with it the device. So each entry holds the viewer.
+/// Handles the mouse of a viewer's window. While no button is held, it finds the manipulator under the cursor, each time that the
+/// cursor has moved by 4 pixels, or by one where picks are accurate. It looks once more when a button is pressed. The left button
+/// moves what was found, the middle button the view. The wheel goes towards the place under the cursor, as far as the target of the
+/// camera, and straight back. A click of the middle button puts the target on a part.
 class QRTMouseDevice : public QRTDevice
 {
     QRTDeclareClass(QRTMouseDevice, QRTDevice)
@@ -33,24 +31,25 @@ public:
     int MoveToNextPickPath() override;
     void InitPickPathList() override { _next = 0; }
 
-    /// Finds the manipulator under the cursor anew. Mode 1 and −1 take the next and the previous hit, as the keys Up and Down
-    /// do. A part's front and its back are two hits.
+    /// Finds the manipulator under the cursor anew. Modes 1 and −1 take the next and the previous hit, as the keys Up and Down do.
+    /// The front and the back of a part are two hits.
     void ElectionManipulator(int mode);
     void ElectionManipulator(QRTPickPathList* hits, int mode);
-    void DoPick(int mode);   ///< refreshes what lies under the cursor, and elects nobody
-    int StickToNextObject(); ///< 1: what lies behind is the one under the cursor now
+    void DoPick(int mode);   ///< finds what lies under the cursor, and tells no manipulator
+    int StickToNextObject(); ///< takes the part behind the present one. 1: there is one
 
     void ReceiveKeyEvent(QRTKeyboardEvent& event);
-    void StartDrill();         ///< ends what is under way, and asks the father of the viewer for the drill
-    void BreakOffNavigation(); ///< the button that is held moves no view any more
+    /// Ends what the user does, and tells the father of the viewer that he looks for parts behind others.
+    void StartDrill();
+    void BreakOffNavigation(); ///< the view doesn't follow the hand any more until a button is pressed again
 
     // Called by the host
     void InterpretContextEvent(QRTCommand* command, QRTNotification* event, void* data, int isOpen);
-    void DragAndDropInformation(QRTCommand* command, QRTNotification* event,
-                                void* kind); ///< 1 starts, 2 moves, 3 leaves, 4 drop
+    /// 1: something is dragged over the window, 2: it moves, 3: it leaves, 4: it is dropped.
+    void DragAndDropInformation(QRTCommand* command, QRTNotification* event, void* kind);
     QRTManipulator* FindDraggedOverAgent(QRTNotification* event, int mode);
     QRTManipulator* GetDraggedOverManipulator() const { return _draggedOver; }
-    void ForgetDraggedOver(const QRTManipulator* manipulator); ///< it ends
+    void ForgetDraggedOver(const QRTManipulator* manipulator); ///< call it before that manipulator ends
 
     void SetBusy(int on) { _isBusy = on & 1; } ///< 1: it ignores all input
     void SetPressedButton(int button) { _button = button & 7; }
@@ -58,7 +57,8 @@ public:
     MouseDeviceState GetState() const { return _state; }
     void SetCurrentEventMousePoint(float x, float y) { _mouse.position = {x, y}; }
 
-    static int _sModifier; ///< keys held when the mouse did something last, in any window: 1 Shift, 4 Control
+    /// The keys that were held when the mouse did something last, in any window. 1: Shift, 4: Control.
+    static int _sModifier;
 
 protected:
     void GeneralModifiersModified(const char*, void*, QRTNotification* event, void*, int);

@@ -3,7 +3,8 @@
 #include "picking/QRTPickPathList.h"
 #include "viewers/QRTVueNotification.h"
 
-/// What the user has selected with a trap. An empty path at the end of the list stands for the background.
+/// The parts that the user has selected with a rectangle or another trap. An empty path at the end of the list stands for the
+/// background.
 class QRTMultiSelEvent : public QRTNotification
 {
     QRTDeclareClass(QRTMultiSelEvent, QRTNotification)
@@ -16,7 +17,7 @@ private:
     QRTPickPathList _list;
 };
 
-/// Tells of such a selection: it wraps the QRTMultiSelEvent.
+/// Tells the father of a viewer that the user has selected parts with a trap. GetDataNotification is the QRTMultiSelEvent.
 class QRTMultiSel : public QRTVueNotification
 {
     QRTDeclareClass(QRTMultiSel, QRTVueNotification)

@@ -3,7 +3,7 @@
 #include "mathematics/QRTMathTransformation.h"
 #include "system/QRTNotification.h"
 
-/// A manipulator has moved something in a drawing.
+/// Tells how a manipulator has moved something in a drawing.
 class QRTTransformation2DNotification : public QRTNotification
 {
     QRTDeclareClass(QRTTransformation2DNotification, QRTNotification)
@@ -16,7 +16,8 @@ public:
     QRTMathTransformation2D GetTransformation() const { return _transformation; }
     virtual void SetTransformation(const QRTMathTransformation2D& transformation) { _transformation = transformation; }
     QRTNotification* GetBasicNotification() const { return _basic; }
-    void SetBasicNotification(QRTNotification* notification) { _basic = notification; } ///< what led to this one
+    /// Sets the notification that led to this one.
+    void SetBasicNotification(QRTNotification* notification) { _basic = notification; }
 
 private:
     QRTMathTransformation2D _transformation;

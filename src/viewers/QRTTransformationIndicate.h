@@ -3,7 +3,7 @@
 #include "mathematics/QRTMathTransformation.h"
 #include "viewers/QRTIndicateEvent.h"
 
-/// The 2D indicator has moved something.
+/// Tells how the 2D indicator has moved something.
 class QRTTransformationIndicate : public QRTIndicateEvent
 {
     QRTDeclareClass(QRTTransformationIndicate, QRTIndicateEvent)

@@ -3,7 +3,7 @@
 #include "mathematics/QRTMathTransformation.h"
 #include "system/QRTNotification.h"
 
-/// A manipulator has moved something.
+/// Tells how a manipulator has moved something.
 class QRTTransformationNotification : public QRTNotification
 {
     QRTDeclareClass(QRTTransformationNotification, QRTNotification)
@@ -16,10 +16,12 @@ public:
     virtual const QRTMathTransformation& GetTransformation() const { return _transformation; }
     virtual void SetTransformation(const QRTMathTransformation& transformation) { _transformation = transformation; }
     QRTNotification* GetBasicNotification() const { return _basic; }
-    void SetBasicNotification(QRTNotification* notification) { _basic = notification; } ///< what led to this one
+    /// Sets the notification that led to this one.
+    void SetBasicNotification(QRTNotification* notification) { _basic = notification; }
 
     void SetRotation(const QRTMathLine& axis, const double& angle);
-    int IsRotation(QRTMathLine& axis, double& angle) const; ///< 0: the angle turns nothing. Both are answered always
+    /// 1: it turns something, about this axis and by this angle.
+    int IsRotation(QRTMathLine& axis, double& angle) const;
 
 private:
     QRTMathTransformation _transformation;

@@ -9,8 +9,8 @@
 class QRT3DViewpoint;
 class QRTVizViewer;
 
-/// Measures how fast a viewer draws: it turns the main camera a little with each frame, and adds up how long the frames and
-/// their passes take. What the measure has found stays when it is over.
+/// Measures how fast a viewer draws. It turns the main camera a little with each frame, and adds up how long frames and their
+/// passes take. The results stay when it is over.
 class QRTVisuRotatePerfo : public QRTEventSubscriber
 {
 public:
@@ -21,13 +21,15 @@ public:
     QRTVisuRotatePerfo& operator=(const QRTVisuRotatePerfo&) = delete;
     ~QRTVisuRotatePerfo() override;
 
-    enum Axis { Up = 1, Right, Sight }; ///< others: the first axis of the model
-    /// Begins with a clean sheet; a measure under way goes on with the new values. With updates a frame follows the other
-    /// without a pause, and the camera counts as moving. The limit is in milliseconds; 0: none.
+    /// The axis about which it turns. Other values stand for the first axis of the model.
+    enum Axis { Up = 1, Right, Sight };
+    /// Begins to measure, or goes on with these values. With `withUpdates` each frame follows the last one at once, as while the
+    /// user turns the view. The time limit is in milliseconds; 0: there is none.
     void InitRotatePerfo(int frameCount, float degreesPerFrame, int axis, int withUpdates, int timeLimit);
 
     void GetValue(int& frameCount) const { frameCount = _frames; }
-    void GetValues(QRTVizDuration*& durations, int& count) const; ///< of frames, then of passes; a copy for delete[]
+    /// The times of frames, then those of passes, in an array that the caller ends by delete[].
+    void GetValues(QRTVizDuration*& durations, int& count) const;
     void GetValues(float&, float&, float&, float&) const {}
     void GetCPUValues(float&, float&, float&, float&) const {}
 

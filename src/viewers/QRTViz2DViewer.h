@@ -5,8 +5,8 @@
 
 class QRT2DBoundingBox;
 
-/// A view of a 2D scene. It may lie on a plane of space, at which its 3D view then looks. The application hands the input
-/// of its window to its devices; QRTViz2DWebViewer does so by itself.
+/// Shows a drawing. The host has to hand mouse and keys of the window to its devices; QRTViz2DWebViewer does that by itself. The
+/// drawing may lie on a plane in space, to show 3D parts with it.
 class QRTViz2DViewer : public QRTVizViewer
 {
     QRTDeclareClass(QRTViz2DViewer, QRTVizViewer)
@@ -22,7 +22,7 @@ public:
     virtual QRT2DBoundingBox GetGlobal2DBoundingBox() const;
     virtual QRTMathPoint2Df GetPixelCoordinates(const QRTMathPoint2Df& point) const;
     virtual QRTMathPoint2Df GetModelCoordinates(const QRTMathPoint2Df& pixel) const;
-    void SetPlane(const QRTMathPlane& plane); ///< the 3D view looks at it from now on
+    void SetPlane(const QRTMathPlane& plane); ///< its 3D view looks at this plane from now on
 
 protected:
     virtual void ViewpointChanged(const char*, void*, QRTNotification*, void* change, int);

@@ -3,9 +3,8 @@
 #include "viewers/QRTViz2DViewer.h"
 #include "viewers/ViewpointAction.h"
 
-/// A 2D viewer that hands the events of its window to its devices itself: a host only creates it. The middle button moves
-/// the drawing, with the left one it zooms, with Shift it frames an area. The wheel scrolls, with Control it zooms about the
-/// middle of the view.
+/// A 2D viewer that hears mouse and keys of its window by itself. The middle button moves the drawing. With the left button held
+/// too it zooms, and with Shift it frames an area. The wheel scrolls, and with Control it zooms about the middle of the view.
 class QRTViz2DWebViewer : public QRTViz2DViewer
 {
     QRTDeclareClass(QRTViz2DWebViewer, QRTViz2DViewer)
@@ -18,13 +17,14 @@ public:
     ~QRTViz2DWebViewer() override;
 
     void Create(CWnd* parent) override;
-    virtual void SetViewpointManipulation(ViewpointManipulationType type); ///< the next drag moves the view this way
+    /// Tells what the next drag does with the view.
+    virtual void SetViewpointManipulation(ViewpointManipulationType type);
     virtual void InterpretDeviceEvent(const char*, void*, QRTNotification* event, void*, int);
     virtual void InterpretKeybdEvent(const char*, void*, QRTNotification* event, void*, int);
     using QRTVizViewer::EndManipulate;
 
 protected:
-    virtual void EndManipulate(QRTCommand*, QRTNotification*, void*); ///< of the indicator of a viewpoint action
+    virtual void EndManipulate(QRTCommand*, QRTNotification*, void*); ///< called when the user has moved the view
 
 private:
     QRTInternal::ViewpointAction _action;

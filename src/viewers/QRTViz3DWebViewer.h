@@ -2,7 +2,7 @@
 
 #include "viewers/QRTViz3DViewer.h"
 
-/// A 3D viewer that hands the events of its window to its devices itself: a host only creates it.
+/// A 3D viewer that hears mouse and keys of its window by itself. To a QRTViz3DViewer the host has to hand them.
 class QRTViz3DWebViewer : public QRTViz3DViewer
 {
     QRTDeclareClass(QRTViz3DWebViewer, QRTViz3DViewer)
@@ -15,4 +15,4 @@ public:
     virtual void InterpretKeybdEvent(const char*, void*, QRTNotification* event, void*, int);
 };
 
-QRTVizViewer* QRTGetWebViewerByName(QRTString name); ///< any kind of viewer; null: there is none
+QRTVizViewer* QRTGetWebViewerByName(QRTString name); ///< finds viewers of every kind; null: none has this name

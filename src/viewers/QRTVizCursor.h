@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-/// The host's hook for the shape of the mouse cursor over a viewer.
+/// Hears which shape the mouse cursor should have over a viewer. Derive from it, and call SetCursorHandler of the viewer.
 class QRTVizCursor
 {
 public:
@@ -21,5 +21,5 @@ public:
 
     virtual ~QRTVizCursor() = default;
 
-    virtual QRTVizStyle ChangeCursor(QRTVizStyle style) { return style; } ///< the former one
+    virtual QRTVizStyle ChangeCursor(QRTVizStyle style) { return style; } ///< answers the former shape
 };

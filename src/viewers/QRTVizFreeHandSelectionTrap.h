@@ -2,7 +2,7 @@
 
 #include "viewers/QRTVizSelectionTrapManager.h"
 
-/// The curve that the hand draws while the button is held.
+/// The user draws a curve round what he wants to select, while he holds the button.
 class QRTVizFreeHandSelectionTrap : public QRTVizSelectionTrapManager
 {
     QRTDeclareClass(QRTVizFreeHandSelectionTrap, QRTVizSelectionTrapManager)

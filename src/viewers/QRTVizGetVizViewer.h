@@ -3,6 +3,6 @@
 class QRTViewer;
 class QRTVizViewer;
 
-/// How an application's own window leads to the viewer in it: the application tells once.
+/// Tells the library how to find the viewer in a window of the application. The application calls it once.
 int QRTVizSetViewerAccessFunc(QRTVizViewer* (*access)(QRTViewer*));
-QRTVizViewer* QRTVizGetVizViewer(QRTViewer* window); ///< null before that
+QRTVizViewer* QRTVizGetVizViewer(QRTViewer* window); ///< null: the library hasn't been told yet

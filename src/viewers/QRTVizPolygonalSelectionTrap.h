@@ -11,9 +11,9 @@ class QRT2DBagRep;
 class QRT2DCustomRep;
 class QRTViewpoint;
 
-/// A polygon, click by click, that a double click closes. The last point follows the mouse until it is clicked; the fixed
-/// ones stay on the same points of the model, as far away as the target, while the camera moves. In perspective, drags and
-/// the wheel don't move it until the polygon is closed. A point whose edge would cross the polygon is refused.
+/// The user clicks the points of a polygon, and closes it by a double click. The last point follows the mouse until it is clicked.
+/// Points that were clicked stay on the same places of the model when the camera moves. In perspective the mouse can't move the
+/// camera before the polygon is closed. A click is refused where the new side would cross the polygon.
 class QRTVizPolygonalSelectionTrap : public QRTVizSelectionTrapManager
 {
     QRTDeclareClass(QRTVizPolygonalSelectionTrap, QRTVizSelectionTrapManager)
@@ -33,7 +33,7 @@ public:
     int EndEdit(QRTViewerEvent*) override { return Taken; }
     void EraseOutline() override;
 
-    int IsSimplePolygon(int closing) const; ///< 0: an edge crosses another one
+    int IsSimplePolygon(int closing) const; ///< 0: a side crosses another one
 
 protected:
     HRESULT BeginTrap(QRTVizViewer* viewer) override;

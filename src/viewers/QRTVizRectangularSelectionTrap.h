@@ -3,7 +3,7 @@
 #include "viewers/EditorLocks.h"
 #include "viewers/QRTVizSelectionTrapManager.h"
 
-/// A rectangle between the places where the button is pressed and let go.
+/// The user draws a rectangle round what he wants to select, from where he presses the button to where he releases it.
 class QRTVizRectangularSelectionTrap : public QRTVizSelectionTrapManager
 {
     QRTDeclareClass(QRTVizRectangularSelectionTrap, QRTVizSelectionTrapManager)

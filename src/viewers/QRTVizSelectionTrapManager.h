@@ -14,24 +14,25 @@ class QRTRepPath;
 class QRTViewerEvent;
 class QRTVizViewer;
 
-/// The user has finished an outline.
+/// Tells that the user has finished an outline.
 class QRTVizSelectionTrapManagerTRAP_COMPLETEDEvt : public QRTNotification
 {
     QRTDeclareClass(QRTVizSelectionTrapManagerTRAP_COMPLETEDEvt, QRTNotification)
 public:
-    QRTVizSelectionTrapManagerTRAP_COMPLETEDEvt(int count, const float* points) ///< copies them
+    QRTVizSelectionTrapManagerTRAP_COMPLETEDEvt(int count, const float* points) ///< copies the points
         : _points(points, points + (points && count > 0 ? 2 * std::size_t(count) : 0))
     {}
 
     int GetNbPoints() const { return int(_points.size() / 2); }
-    const float* GetPoints() const { return _points.empty() ? nullptr : _points.data(); } ///< x, y in pixels
+    /// x and y of each point, in pixels.
+    const float* GetPoints() const { return _points.empty() ? nullptr : _points.data(); }
 
 private:
     std::vector<float> _points;
 };
 
-/// Lets the user outline what he wants to select, and draws the outline over the picture. Its indicator hands it each
-/// step first, and picks what lies inside when the outline is complete.
+/// Lets the user draw a line round the parts that he wants to select. The indicator of empty space hands it each step of the mouse,
+/// and selects what lies inside when the line is complete.
 class QRTVizSelectionTrapManager : public QRTCallbackManager
 {
     QRTDeclareClass(QRTVizSelectionTrapManager, QRTCallbackManager)
@@ -40,7 +41,7 @@ public:
 
     ~QRTVizSelectionTrapManager() override;
 
-    // Not 0: the trap took the event, and the indicator does nothing with it
+    // Each step answers whether the trap has used the event. If not, 0, the indicator handles it
     virtual int GetTrapStyle() const = 0;
     virtual int Preactivate(QRTViewerEvent* event) = 0;
     virtual int EndPreactivate(QRTViewerEvent* event) = 0;
@@ -57,22 +58,24 @@ public:
 
 protected:
     virtual HRESULT BeginTrap(QRTVizViewer* viewer);
-    virtual HRESULT UpdateLastPoint(); ///< keeps the last pixel in its view, and finds its place on the overlay
+    virtual HRESULT UpdateLastPoint(); ///< moves the last point into the view, and finds its place on the overlay
     virtual void DrawOutline() = 0;
     virtual void ResetPoints();
     virtual void RemoveSubscriptions();
 
-    int CompleteTrap(int send); ///< subscribers may end the trap here
+    int CompleteTrap(int send); ///< tells the subscribers, which may end the trap
     HRESULT DrawOnOverlay(QRTRep* rep, int furtive);
     HRESULT UndrawFromOverlay(QRTRep* rep, int furtive);
     void DestroyOutline();
 
-    static QRTMouseEvent* GetMouseEvent(QRTViewerEvent* event); ///< null: it comes from another device
+    /// Null: the event comes from another device than the mouse.
+    static QRTMouseEvent* GetMouseEvent(QRTViewerEvent* event);
     static QRTGraphicAttributeSet GetOutlineLook(unsigned lineType = 1, unsigned color = QRTColorEntry::Background);
-    void ShowOutline(QRT2DRep* outline); ///< in place of the former one; takes it over
+    void ShowOutline(QRT2DRep* outline); ///< shows it in place of the former one, and takes it over
     void HideOutline();
     QRTMathPoint2Df GetOverlayPoint(const QRTMathPoint2Df& pixel) const;
-    bool IsNear(const QRTMathPoint2Df& a, const QRTMathPoint2Df& b) const; ///< within a pick window
+    /// Whether both lie as close as a click needs to a part.
+    bool IsNear(const QRTMathPoint2Df& a, const QRTMathPoint2Df& b) const;
 
     QRTVizViewer* _viewer = nullptr; // while an outline is drawn
     QRT2DRep* _outline = nullptr;    // own
@@ -88,5 +91,6 @@ private:
     int _swapCallback = 0, _viewerDestroyedCallback = 0;
 };
 
-/// 1 rectangle, 2 polygon, 3 free hand; null: no such style. The caller's.
+/// Makes a trap, which belongs to the caller. Style 1: a rectangle, 2: a polygon, 3: a line drawn by hand. Null: there is no such
+/// style.
 QRTVizSelectionTrapManager* QRTVizCreateSelectionTrap(int style);

@@ -2,7 +2,7 @@
 
 #include "system/QRTUnicodeString.h"
 
-/// How the host shows what a viewer has to say in a line.
+/// Gets the texts that a viewer has for the status bar. The host derives a class from it.
 class QRTVizStatusBarHandler
 {
 public:

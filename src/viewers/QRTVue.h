@@ -6,12 +6,13 @@ class QRTNotificationDispatcher;
 
 enum QRTVueInteractiveState : std::int32_t { QRTVueIdle };
 
-/// What the views of the process have in common: whether the user is at work in any of them.
+/// Tells whether the user is working in any view of the process.
 class QRTVue : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTVue, QRTBaseUnknown)
 public:
-    static QRTNotificationDispatcher* GetDispatcher(); ///< made at the first call; nobody is told before
+    /// Tells its subscribers when the state changes, from the first call on.
+    static QRTNotificationDispatcher* GetDispatcher();
     static QRTVueInteractiveState GetInteractiveState();
-    static void SetInteractiveState(QRTVueInteractiveState state); ///< told with a QRTInteractivityNotification
+    static void SetInteractiveState(QRTVueInteractiveState state); ///< subscribers get a QRTInteractivityNotification
 };

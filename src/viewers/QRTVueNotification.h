@@ -5,7 +5,7 @@
 class QRTPickPath;
 class QRTViewerEvent;
 
-/// What a viewer tells its listeners, around the notification of the step that led to it.
+/// What a viewer or manipulator tells its father. GetDataNotification tells more about the step.
 class QRTVueNotification : public QRTNotification
 {
     QRTDeclareClass(QRTVueNotification, QRTNotification)
@@ -16,7 +16,7 @@ public:
     void Accept() { _isAccepted = 1; }
     void Refuse() { _isAccepted = 0; }
 
-    // Of the wrapped viewer event; else null, nothing, 0
+    // What was hit. Where the step has no hit, the path is null
     QRTPickPath* GetPickPath() const;
     void InitElementList();
     int MoveToNextElement();

@@ -6,17 +6,17 @@
 class QRT3DBoundingSphere;
 class QRT4x4Matrix;
 
-/// A convex volume of up to twelve planes: first those of a frustum, then clipping planes. A point lies outside a plane
-/// when x * p.x + y * p.y + z * p.z + d > 0.
+/// The part of space that a 3D view shows. Up to twelve planes bound it: first those of the view, then those of sections. A point
+/// lies outside of a plane where x * p.x + y * p.y + z * p.z + d > 0.
 ///
-/// Of a frustum, plane 0 faces the eye's way, 1 the other, and the sides are 2 to 5 in the pairs (2, 3) and (4, 5).
+/// Plane 0 of a view is the near one, 1 the far one. 2 and 3 are left and right, 4 and 5 are below and above.
 class QRT3DViewport : public QRTViewport
 {
     QRTDeclareClass(QRT3DViewport, QRTViewport)
 public:
     static constexpr int MostPlanes = 12, FrustumPlanes = 6;
 
-    QRT3DViewport() = default; ///< everywhere
+    QRT3DViewport() = default; ///< all of space
     QRT3DViewport(int count, const float* x, const float* y, const float* z, const float* d);
     QRT3DViewport(int count, const QRTMathPointf* points, const QRTMathDirectionf* normals);
 
@@ -25,17 +25,18 @@ public:
     int SizeOf() const override;
 
     void operator*=(const QRT4x4Matrix& matrix);
-    void operator+=(const QRT3DViewport& other); ///< the intersection; planes beyond the twelfth are left out …
-    void operator-=(const QRT3DViewport& other); ///< … and counted, so that this takes away what came with `other`
+    /// Adds the planes of the other one. Those beyond the twelfth are only counted.
+    void operator+=(const QRT3DViewport& other);
+    void operator-=(const QRT3DViewport& other); ///< takes away the planes that `other` has added
 
     int GetNbPlanes() const { return _count; }
     void GetPlanes(float** x, float** y, float** z, float** d);
 
     int IsInside(const float point[3]) const;
     int IsInside(const float* point, float margin) const;
-    int IsInside(const QRT3DBoundingSphere& sphere,
-                 float millimetre) const; ///< wholly; `millimetre`: its length in the model
-    int IsOutside(const QRT3DBoundingSphere& sphere, float millimetre) const; ///< of the frustum planes alone
+    /// Whether it lies wholly inside. `millimetre` is the length of a millimetre in the model.
+    int IsInside(const QRT3DBoundingSphere& sphere, float millimetre) const;
+    int IsOutside(const QRT3DBoundingSphere& sphere, float millimetre) const; ///< asks the planes of the view alone
     int IsOutside(const float point[3], float margin) const;
 
 private:

@@ -2,7 +2,8 @@
 
 #include <cstdint>
 
-/// When a viewpoint is drawn among the others of its window: the last ones first.
+/// When a viewpoint is drawn among the others of its window. QRTVPPriorityBack is drawn first, and QRTVPPriorityFront covers all
+/// others.
 enum QRTVPPriority : std::int32_t {
     QRTVPPriorityFront,
     QRTVPPriorityHigh100,
@@ -20,4 +21,4 @@ enum QRTVPPriority : std::int32_t {
     QRTVPPriorityBack
 };
 
-int ConvertPriority(QRTVPPriority priority); ///< -1000 to 1000; 0 for other values
+int ConvertPriority(QRTVPPriority priority); ///< answers a number from -1000 to 1000

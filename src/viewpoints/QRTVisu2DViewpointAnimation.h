@@ -4,7 +4,7 @@
 
 class QRT2DViewpoint;
 
-/// Moves a 2D view to the origin and the zoom of another one.
+/// Moves a 2D view step by step to the origin and the zoom of another one.
 class QRTVisu2DViewpointAnimation : public QRTInternal::ViewpointAnimation
 {
 public:

@@ -5,7 +5,7 @@
 
 class QRT3DViewpoint;
 
-/// Moves a camera to where another one stands. The viewpoint counts as animated as long as the animation lives.
+/// Moves a camera step by step to the place of another one.
 class QRTVisu3DViewpointAnimation : public QRTInternal::ViewpointAnimation
 {
 public:
@@ -14,7 +14,7 @@ public:
 
     const QRT3DViewpoint* GetTarget() const;
 
-    /// Of the animations made from now on. 0: the eye goes straight and looks at the target; 1: the sight turns, and the
+    /// How new animations move. 0: the eye goes straight, and always looks at the target. 1: the direction of sight turns, and the
     /// eye keeps its distance.
     static void SetAnimationMode(int mode);
 

@@ -5,40 +5,41 @@
 class QRTTrace;
 class QRTVisuAnimationWeakRef;
 
-/// A timed change that a graphic window steps with each frame, and ends when it is over. Whoever ends one earlier does so
-/// with `Destroy`: its own step may be what leads there.
+/// Something that changes with time. A graphic window lets it make a step for each frame, and ends it when it is over. End it
+/// earlier by `Destroy`, which also works during one of its steps.
 ///
-/// Its progress goes from 0 to 100 in each run. Back and forth it returns to 0 within the run, each way in half the time.
+/// In each run its progress goes from 0 to 100. With `backAndForth` it goes to 100 and back to 0, each in half the time.
 class QRTVisuAnimation
 {
 public:
-    /// The delay is in milliseconds. A run count of 0 never ends.
+    /// `delay` tells after how many milliseconds it begins. With a `runCount` of 0 it never ends.
     QRTVisuAnimation(float seconds, unsigned char backAndForth, int runCount, float delay);
     QRTVisuAnimation(const QRTVisuAnimation&) = delete;
     QRTVisuAnimation& operator=(const QRTVisuAnimation&) = delete;
     virtual ~QRTVisuAnimation();
 
     unsigned char Step(); ///< 1: it is over
-    void Destroy();       ///< now, or after the step that it takes; the references to it are empty at once
+    /// Ends it, if it makes a step right now then after that. Weak references to it are empty at once.
+    void Destroy();
 
-    // The delay before the first step
-    float WakeUp(); ///< what is left of it, in milliseconds; 0: awake
+    // The time before the first step
+    float WakeUp(); ///< how many milliseconds are left; 0: it has begun
     unsigned char IsSleeping() const { return _isSleeping; }
     float GetDelay() const { return _delay; }
 
-    // What the next step takes instead of the time that has passed
+    // These functions tell how far the next step goes, whatever time has passed
     void FirstValuation(float seconds);
     void CutShort();
-    void CutShortImmediately(); ///< without waiting for the step
+    void CutShortImmediately(); ///< goes to the end at once
 
-    QRTVisuAnimationWeakRef* GetWeakRef(); ///< with a reference for the caller
+    QRTVisuAnimationWeakRef* GetWeakRef(); ///< the caller gets a reference
 
-    static const QRTTrace& GetTrace(); ///< of animations that come and go
+    static const QRTTrace& GetTrace(); ///< the trace that notes which animations begin and end
 
 protected:
-    virtual void GoToStep() {} ///< shows the progress
+    virtual void GoToStep() {} ///< override it to show the present progress
     float GetProgress() const { return _progress; }
-    bool IsEnding() const { return _isEnding; } ///< somebody has ended it inside this step
+    bool IsEnding() const { return _isEnding; } ///< true: it was ended during the present step
 
 private:
     friend class QRTVisuAnimationWeakRef;

@@ -2,17 +2,17 @@
 
 class QRTVisuAnimation;
 
-/// Points to an animation without keeping it alive: viewers and windows hold animations through these.
+/// Points to an animation without keeping it alive.
 class QRTVisuAnimationWeakRef
 {
 public:
     QRTVisuAnimationWeakRef(const QRTVisuAnimationWeakRef&) = delete;
     QRTVisuAnimationWeakRef& operator=(const QRTVisuAnimationWeakRef&) = delete;
 
-    virtual QRTVisuAnimation* GetComponent() { return _animation; } ///< null: it has gone
+    virtual QRTVisuAnimation* GetComponent() { return _animation; } ///< null: the animation has ended
     int AddRef() { return ++_references; }
-    int Release();                                  ///< the last one deletes it
-    void SetComponent(QRTVisuAnimation* animation); ///< all who hold it reach the new animation
+    int Release();                                  ///< the last Release ends this reference
+    void SetComponent(QRTVisuAnimation* animation); ///< leads all who hold this reference to another animation
 
 protected:
     friend class QRTVisuAnimation;

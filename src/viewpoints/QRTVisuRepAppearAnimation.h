@@ -5,9 +5,8 @@
 
 class QRTRepWeakRef;
 
-/// Fades the faces of a rep in. Its edges are there from the start, as those of all that one sees through, unless
-/// SetViewMode(QRTViewMode::Shading, 1, 0) of the rep leaves them out until it has ended. When the animation goes the
-/// rep looks as it did before.
+/// Lets the faces of a rep appear slowly. Its edges are there from the start. To leave them out until it has ended, call
+/// SetViewMode(QRTViewMode::Shading, 1, 0) of the rep. When the animation ends, the rep looks as it did before.
 class QRTVisuRepAppearAnimation : public QRTVisuAnimation
 {
 public:

@@ -3,7 +3,7 @@
 #include "mathematics/QRTMathPoint.h"
 #include "viewpoints/QRTVizCamera.h"
 
-/// The named view of a 2D scene.
+/// A view of a 2D scene with a name.
 class QRTViz2DCamera : public QRTVizCamera
 {
     QRTDeclareClass(QRTViz2DCamera, QRTVizCamera)
@@ -18,7 +18,7 @@ public:
     virtual double GetScale() { return _scale; }
     virtual void SetScale(double scale) { _scale = scale; }
 
-    /// What a reframe shows, in parts of the scene's box: 0, 1, 0, 1 is all of it.
+    /// The part of the scene's box that the view shows when the camera is applied with a reframe. 0, 1, 0, 1 is the whole box.
     virtual void Get2DBoundingBox(float& xMin, float& xMax, float& yMin, float& yMax);
     virtual void Set2DBoundingBox(float xMin, float xMax, float yMin, float yMax) { _box = {xMin, xMax, yMin, yMax}; }
 

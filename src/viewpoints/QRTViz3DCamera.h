@@ -3,7 +3,7 @@
 #include "mathematics/QRTMathDirection.h"
 #include "viewpoints/QRTVizCamera.h"
 
-/// The named view of a 3D scene: an eye, its frame, and the optics of both projections.
+/// A view of a 3D scene with a name: where the eye stands, where it looks, and how wide it sees in both projections.
 class QRTViz3DCamera : public QRTVizCamera
 {
     QRTDeclareClass(QRTViz3DCamera, QRTVizCamera)
@@ -11,18 +11,18 @@ public:
     explicit QRTViz3DCamera(QRTUnicodeString name);
     QRTViz3DCamera(QRTUnicodeString name, QRTMathPoint origin, QRTMathDirection direction, QRTMathDirection zenith);
 
-    virtual void SetType(QRTCameraType type); ///< perspective and parallel hand the size of the view on to each other
+    virtual void SetType(QRTCameraType type); ///< from perspective to parallel and back it sees as much as before
     virtual QRTMathPoint GetOrigin() { return _origin; }
     virtual QRTMathDirection GetDirection() { return _direction; }
     virtual QRTMathDirection GetZenith() { return _zenith; }
     virtual QRTMathPoint GetTarget() { return _origin + _direction * _targetDistance; }
-    virtual void SetOrigin(QRTMathPoint origin) { _origin = origin; } ///< the target goes along
+    virtual void SetOrigin(QRTMathPoint origin) { _origin = origin; } ///< moves the eye, and the target with it
 
-    // The one that is set stays; the other one is made square to it
+    // The direction that you set stays as it is, and the other one is turned so that it is square to it
     virtual void SetDirection(QRTMathDirection direction);
     virtual void SetZenith(QRTMathDirection zenith);
 
-    virtual void SetTarget(QRTMathPoint target); ///< the eye stays
+    virtual void SetTarget(QRTMathPoint target); ///< the eye stays where it is
     virtual double GetViewAngle() { return _viewAngle; }
     virtual void SetViewAngle(double degrees) { _viewAngle = degrees; }
     virtual double GetZoom() { return _zoom; }

@@ -3,15 +3,15 @@
 #include "system/QRTBaseUnknown.h"
 #include "system/QRTUnicodeString.h"
 
-/// What of a camera counts when it is applied to a viewpoint.
+/// What a viewpoint takes of a camera.
 enum QRTCameraType : std::int32_t {
-    QRTPerspectiveCamera, ///< the view angle
+    QRTPerspectiveCamera, ///< the angle of view
     QRTParallelCamera,    ///< the zoom
-    QRTViewpointCamera,   ///< either, as the viewpoint's projection wants it
+    QRTViewpointCamera,   ///< the angle of view or the zoom, as its own projection needs
     QRT2DCamera
 };
 
-/// A view with a name, which stands for itself: it knows no viewpoint, viewer or scene.
+/// A view with a name, to which one can return. It belongs to no viewer and no scene.
 class QRTVizCamera : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTVizCamera, QRTBaseUnknown)
@@ -19,7 +19,8 @@ public:
     virtual QRTUnicodeString& GetName() { return _name; }
     virtual void SetName(const QRTUnicodeString& name) { _name = name; }
     virtual QRTCameraType GetType() { return _type; }
-    virtual int GetReframe() const { return _reframes; } ///< 1: who applies it reframes the view on the scene
+    /// 1: the view also shows the whole scene when the camera is applied.
+    virtual int GetReframe() const { return _reframes; }
     virtual void SetReframe(int on) { _reframes = on; }
 
 protected:

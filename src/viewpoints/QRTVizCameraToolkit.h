@@ -8,14 +8,16 @@ class QRTViewpoint;
 class QRTVizCamera;
 class QRTVizViewer;
 
-// Cameras taken from views, and views set by cameras. Whoever asks for a camera releases it.
+// These functions make cameras of views, and return to views by cameras. The caller releases the cameras.
 HRESULT QRTVizCreateCameraFromViewpoint(QRTViewpoint* viewpoint, QRTVizCamera*& camera);
-HRESULT QRTVizCreateCameraFromViewer(QRTVizViewer* viewer, QRTVizCamera*& camera); ///< of its main viewpoint
+/// Takes the main viewpoint of the viewer.
+HRESULT QRTVizCreateCameraFromViewer(QRTVizViewer* viewer, QRTVizCamera*& camera);
 HRESULT QRTVizApplyCameraToViewpoint(QRTViewpoint* viewpoint, QRTVizCamera* camera, unsigned char reframe);
-HRESULT QRTVizApplyCameraToViewer(QRTVizViewer* viewer, QRTVizCamera* camera); ///< animated where views are
+/// Moves there step by step, where the settings ask for that.
+HRESULT QRTVizApplyCameraToViewer(QRTVizViewer* viewer, QRTVizCamera* camera);
 
-// The standard views: front, top, isometric …
-/// S_OK also where none has this name, and the view stays.
+// The standard views, such as front, top and isometric
+/// Where no standard view has this name, the view stays as it is, and the answer is S_OK too.
 HRESULT QRTVizApplyStandardCamera(QRTVizViewer* viewer, const QRTUnicodeString& name);
 HRESULT QRTVizCreateStandardCameraList(QRTVizViewer* viewer, QRTRawCollPV& cameras);
 HRESULT QRTVizCreateStandardCameraList3DViewer(QRTRawCollPV& cameras);

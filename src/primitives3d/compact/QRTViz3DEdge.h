@@ -8,11 +8,11 @@
 class QRTViz3DFace;
 class QRTVizVertexBuffer;
 
-/// A polyline along a tessellated surface: indices into the vertices of a buffer, which the owner of the edge pairs with
-/// it. Indices are what they are in a face (QRTViz3DFace.h): places, or numbers in an edge that is "packed".
+/// An edge in little memory: a polyline through vertices of a buffer. The rep that owns the edge knows which buffer that is.
+/// QRTViz3DFace.h tells what indices are: places, or numbers in a "packed" edge.
 ///
-/// An edge takes 32 bytes with what the heap adds. Two indices stand in it, as straight edges have, and up to four of 8
-/// bits; more take a block of their own, at most 134,217,727.
+/// An edge takes 32 bytes, with what the heap adds. These hold two indices, or four with 8 bits each. More of them take a further
+/// block. An edge has up to 134,217,727 indices.
 class QRTViz3DEdge : public QRTVizPrimitive
 {
     friend class QRTDmuAccess;
@@ -22,34 +22,39 @@ public:
     using QRTVizPrimitive::IsAKindOf;
 
     QRTViz3DEdge() = default;
-    /// Without `copy` the edge takes the array over, which was made by new[].
+    /// With `copy` 0 the edge takes over the array, which must come from new[].
     QRTViz3DEdge(const void* indices, unsigned count, unsigned indexType, unsigned char packed, unsigned copy,
                  unsigned char allowInline, unsigned char fromArrayPool);
-    /// Of places of 32 bits. The edge takes the array over without `copy`, if it is to keep that type.
+    /// Takes places with 32 bits. With `copy` 0 the edge takes over the array where it keeps that type.
     QRTViz3DEdge(const unsigned* indices, unsigned count, unsigned indexType, unsigned copy);
     QRTViz3DEdge(const QRTViz3DEdge& other);
     QRTViz3DEdge& operator=(const QRTViz3DEdge& other);
     ~QRTViz3DEdge() override;
 
-    /// Room in an empty edge, for the caller to fill. Returns the bytes of the block: 0 when the indices stand in the edge.
+    /// Makes room in an empty edge, which the caller fills. Answers the size of the block in bytes, or 0 where the edge itself has
+    /// room enough.
     virtual unsigned Allocate(unsigned count, void*& indices, void*& tangents, unsigned indexType,
                               unsigned char packed);
     virtual unsigned Allocate(unsigned count, void*& indices, unsigned indexType, unsigned char packed);
-    /// Three floats a point, for edges that know their curve; others answer E_NOTIMPL. With `makeNew` they come in a new
-    /// array, else in the caller's or the edge's own. `isNew`: the caller calls delete[].
+    /// Finds the tangent of each point, with three floats. Edges that don't know their curve answer E_NOTIMPL. With `makeNew` the
+    /// tangents stand in a new array, otherwise in that of the caller or of the edge. Where `isNew` is 1, the caller ends the array
+    /// by delete[].
     virtual HRESULT ComputeTangents(float*& tangents, unsigned& count, unsigned& isNew, QRTVizVertexBuffer* buffer,
                                     int makeNew);
-    virtual HRESULT ConvertIndicesTo(unsigned indexType, int check); ///< E_FAIL: checked, and one would not fit
-    virtual void Unpack();                                           ///< numbers become places
-    virtual HRESULT GetAdjacentFaces(QRTViz3DFace*& first, QRTViz3DFace*& second); ///< E_NOTIMPL
-    /// Other indices, copied, in the form that the edge has. Without any it is empty, and E_FAIL says so.
+    /// E_FAIL: with `check`, an index is too large for this type.
+    virtual HRESULT ConvertIndicesTo(unsigned indexType, int check);
+    virtual void Unpack(); ///< makes places of numbers
+    /// E_NOTIMPL: it doesn't know its faces.
+    virtual HRESULT GetAdjacentFaces(QRTViz3DFace*& first, QRTViz3DFace*& second);
+    /// Replaces the indices by copies of these, which must be places or numbers as the present ones are. E_FAIL: there are none,
+    /// and the edge is empty.
     virtual HRESULT ChangeIndices(const void* indices, unsigned count, unsigned indexType);
 
     void Get(void*& indices, unsigned& count, unsigned& indexType, int unpack);
     unsigned GetIndexType() const { return _store.indexType; }
     int IsPacked() const { return _store.packed; }
-    unsigned GetSize() const { return _store.count; } ///< the number of indices
-    unsigned CompressIndices();                       ///< to the narrowest type, which is returned
+    unsigned GetSize() const { return _store.count; } ///< how many indices there are
+    unsigned CompressIndices();                       ///< takes the smallest type that fits, and answers it
 
     const QRTVizMetaClass& MetaClass() const override;
     const char* VizIsA() const override;

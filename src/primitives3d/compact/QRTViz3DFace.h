@@ -9,18 +9,19 @@
 class QRTViz3DEdge;
 class QRTVizVertexBuffer;
 
-/// A tessellated face: triangles, strips and fans over the vertices of a buffer, which the owner of the face pairs with
-/// it. A face may have one normal for all its vertices.
+/// A face in little memory: triangles, strips and fans over the vertices of a buffer. The rep that owns the face knows which buffer
+/// that is. All vertices may share one normal.
 ///
-/// Indices are 8, 16 or 32 bits wide (type 0, 1, 2). Callers give and get **places**: of a vertex's x among the floats of
-/// the buffer, three times its number. A face that is "packed" keeps numbers instead, as streams do, and Unpack turns
-/// them into places. QRTViz3DFaceTrianglesIterator reads and writes both, as numbers unless told otherwise.
+/// Indices have 8, 16 or 32 bits, which are the index types 0, 1 and 2. An index is a **place**: that of a vertex's x among the
+/// floats of the buffer, which is three times the number of the vertex. Only a "packed" face keeps numbers, as files do, and Unpack
+/// makes places of them. QRTViz3DFaceTrianglesIterator reads and writes indices of both kinds, as numbers unless you ask for
+/// places.
 ///
 /// All of it is one block of 4-byte words and indices; what is absent takes no room:
 ///
 ///     flags · normal · triangles · strips · fans · place of the fans · strip lengths · fan lengths · indices
 ///
-/// So a triangle costs 3 bytes in small faces, 6 in larger ones and 12 beyond; a strip spares two thirds of that.
+/// So a triangle takes 3 bytes in small faces, 6 in larger ones, and 12 in very large ones. In a strip it takes a third of that.
 class QRTViz3DFace : public QRTVizPrimitive
 {
     friend class QRTDmuAccess;
@@ -32,38 +33,39 @@ public:
     QRTViz3DFace() = default;
     QRTViz3DFace(const void* triangles, unsigned triangleCount, const void* strips, unsigned stripCount,
                  const unsigned* stripLengths, const void* fans, unsigned fanCount, const unsigned* fanLengths,
-                 unsigned indexType, const float* normal, unsigned char packed); ///< copies all of it
+                 unsigned indexType, const float* normal, unsigned char packed); ///< copies the lists and the normal
     QRTViz3DFace(const unsigned* triangles, unsigned triangleCount, const unsigned* strips, unsigned stripCount,
                  const unsigned* stripLengths, const unsigned* fans, unsigned fanCount, const unsigned* fanLengths,
-                 const float* normal); ///< the same of places of 32 bits
+                 const float* normal); ///< copies lists of places with 32 bits
     QRTViz3DFace(const QRTViz3DFace& other);
     QRTViz3DFace& operator=(const QRTViz3DFace& other);
     ~QRTViz3DFace() override;
 
-    /// Room in an empty face, for the caller to fill: the normal, the lengths and the indices. Returns its bytes.
+    /// Makes room in an empty face. The caller fills in the normal, the lengths and the indices. Answers how many bytes that takes.
     unsigned Allocate(unsigned triangleCount, void*& triangles, unsigned stripCount, unsigned stripIndexCount,
                       unsigned*& stripLengths, void*& strips, unsigned fanCount, unsigned fanIndexCount,
                       unsigned*& fanLengths, void*& fans, unsigned char withNormal, float*& normal, unsigned indexType,
                       unsigned char packed, unsigned char fromPool);
 
-    /// The lists as they stand, null and 0 for what is absent. With `unpack` they hold places.
+    /// The lists of the face. Those that it doesn't have are null, with a count of 0. With `unpack` they hold places.
     void Get(void*& triangles, unsigned& triangleCount, void*& strips, unsigned& stripCount, unsigned*& stripLengths,
              void*& fans, unsigned& fanCount, unsigned*& fanLengths, unsigned& indexType, int unpack);
-    /// Places of 32 bits, which the face keeps from now on.
+    /// The lists as places with 32 bits, which the face keeps from now on.
     void Get(unsigned*& triangles, unsigned& triangleCount, unsigned*& strips, unsigned& stripCount,
              unsigned*& stripLengths, unsigned*& fans, unsigned& fanCount, unsigned*& fanLengths, float*& normal);
-    float* GetNormal() const;  ///< null: each vertex has its own
-    unsigned GetNVert() const; ///< the number of indices
+    float* GetNormal() const;  ///< the normal of all vertices; null: each has its own
+    unsigned GetNVert() const; ///< how many indices there are
     unsigned GetIndexType() const;
     int IsPacked() const { return Has(Packed); }
 
-    // Numbers of vertices; 0 without indices
+    // These functions answer numbers of vertices, or 0 where there are no indices
     unsigned GetMaxIndex() const;
     unsigned GetMinIndex() const;
     void GetIndicesRange(unsigned& min, unsigned& max) const;
 
-    HRESULT ConvertIndicesTo(unsigned indexType, int check); ///< E_FAIL: checked, and one of them would not fit
-    unsigned CompressIndices();                              ///< to the narrowest type, which is returned
+    /// E_FAIL: with `check`, an index is too large for this type.
+    HRESULT ConvertIndicesTo(unsigned indexType, int check);
+    unsigned CompressIndices(); ///< takes the smallest type that fits, and answers it
     void Unpack();
 
     const QRTVizMetaClass& MetaClass() const override;
@@ -77,7 +79,7 @@ public:
     void UnStream(QRTStreamer& streamer) override;
     void Empty() override;
 
-    /// Faces that know their surface answer the edges around them.
+    /// The edges round the face. Only faces that can be refined know them.
     virtual HRESULT GetBorderEdges(unsigned& count, QRTViz3DEdge**& edges);
 
     // Of the solid whose last face it is: see GetSolidTurn

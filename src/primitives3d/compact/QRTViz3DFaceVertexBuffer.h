@@ -2,17 +2,17 @@
 
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 
-/// The vertex buffer that a face makes from its caller's arrays, each of which stands alone: copied, taken over or only
-/// looked at. Arrays that it takes over were made by new[].
+/// The vertex buffer that a face makes of its caller's arrays. It copies each of them, takes it over or only reads it, as the mode
+/// tells. Arrays that it takes over must come from new[].
 ///
-/// The buffer takes 80 bytes with what the heap adds, and an array for each kind of data.
+/// The buffer takes 80 bytes, with what the heap adds, and an array for each kind of data.
 class QRTViz3DFaceVertexBuffer : public QRTVizVertexBuffer
 {
     friend class QRTDmuAccess;
 
 public:
-    /// What becomes of the arrays; "keep" takes them over. Without any of them all stay the caller's. With any, the buffer
-    /// owns all of them: what is neither copied nor kept by its own bit ends with the buffer too.
+    /// What becomes of the arrays: the buffer copies them, or keeps them, which means that it ends them. With mode 0 all arrays
+    /// stay the caller's. With any other mode the buffer owns every array that it doesn't copy, whether or not a bit names it.
     enum AllocMode : int {
         CopyVertices = 1,
         KeepVertices = 2,
@@ -23,11 +23,12 @@ public:
     };
 
     QRTViz3DFaceVertexBuffer() = default;
-    /// Counts are of vertices and normals. `tangents` holds those of all vertices, then all binormals. Texture coordinates
-    /// and UV that the mode refuses are left out.
+    /// Both counts are those of vertices and normals, not of floats. `tangents` holds the tangents of all vertices, and behind them
+    /// all binormals. Texture coordinates and UV for which the mode has no bit are left out.
     QRTViz3DFaceVertexBuffer(unsigned vertexCount, unsigned normalCount, float* vertices, float* normals,
                              float* textures, int textureDimension, float* uv, float* tangents, unsigned allocMode);
-    QRTViz3DFaceVertexBuffer(const QRTViz3DFaceVertexBuffer& other); ///< copies what the other one owns
+    /// Copies the arrays that the other one owns, and reads those that it only reads.
+    QRTViz3DFaceVertexBuffer(const QRTViz3DFaceVertexBuffer& other);
     QRTViz3DFaceVertexBuffer& operator=(const QRTViz3DFaceVertexBuffer& other);
     ~QRTViz3DFaceVertexBuffer() override;
 
@@ -56,12 +57,14 @@ public:
     int HasTangents() const override { return _arrays[Tangents] != nullptr; }
     int HasBinormals() const override { return HasTangents(); }
 
-    // A buffer that owns its arrays refuses mode 0; one that does not refuses texture coordinates with any other mode.
-    HRESULT SetTextures(const float* coordinates, int dimension, int mode) override; ///< three are kept of 1 to 3
-    HRESULT SetUV(const float* uv, int mode) override; ///< the vertices' bits: CopyVertices, KeepVertices
+    // A buffer that owns its arrays takes no others with mode 0. One that owns none takes texture coordinates with mode 0 alone.
+    /// One to three floats for each vertex, of which it makes three.
+    HRESULT SetTextures(const float* coordinates, int dimension, int mode) override;
+    /// The mode is CopyVertices or KeepVertices, as for the vertices.
+    HRESULT SetUV(const float* uv, int mode) override;
     HRESULT ComputeTextures(const QRTMappingOperator& mapping, const QRTBaseUnknown* object,
-                            const float* normal) override; ///< of all vertices, or null: each has its own
-    /// A frame at each vertex, along which the texture runs. Without texture coordinates there is none.
+                            const float* normal) override; ///< one normal for all vertices; null: each has its own
+    /// Finds the directions in which the texture runs at each vertex. A buffer without texture coordinates has none.
     HRESULT ComputeTangentBinormal(QRTViz3DFace* face) override;
 
     void Empty() override;

@@ -12,11 +12,10 @@ class QRTVizMetaClass;
 class QRTVizMetaClassList;
 class QRTVizVertexBuffer;
 
-/// Geometry in as few bytes as it takes: no count, no look, no place in a tree. Whoever holds such a primitive owns it
-/// and ends it with Destroy. Faces, edges and indexed markers point into a vertex buffer, which their owner makes current
-/// before they are drawn.
+/// Base of geometry in little memory. Such a primitive counts no references, and has no look of its own. Whoever holds it owns it,
+/// and ends it by Destroy. Faces, edges and indexed marks use the vertices of a buffer, which their owner knows.
 ///
-/// Bytes of an object with what the heap adds, and what comes on top:
+/// The bytes of each object, with what the heap adds, and of what belongs to it:
 ///
 ///     face         32    20 and its indices, one block (QRTViz3DFace.h)
 ///     edge         32    nothing for two indices, else one block with them
@@ -32,10 +31,10 @@ public:
     QRTVizPrimitive& operator=(const QRTVizPrimitive&) = default;
     virtual ~QRTVizPrimitive() = default;
 
-    /// Now, or after the frames that may still read it.
+    /// Ends it, once no frame reads it any more.
     void Destroy();
 
-    // Kinds override MetaClass alone: it is the tag of the stored primitive that they stand for.
+    // Derived classes override only MetaClass, which answers the class of the ordinary primitive, such as QRT3DFaceGP
     virtual int IsAKindOf(const QRTVizMetaClassList& kinds) const;
     virtual int IsAKindOf(const QRTVizMetaClass& kind) const;
     virtual const QRTVizMetaClass& MetaClass() const;
@@ -43,16 +42,16 @@ public:
 
     virtual QRTVizPrimitive* Duplicate() const = 0;
     virtual void Draw(QRTRender& render, QRT3DViewpoint* viewpoint, QRT3DViewport* viewport);
-    virtual void Draw(QRTRender& render) = 0;     ///< calls the one operation of its kind
-    virtual int DetailCulling(QRTRender* render); ///< 0: no part of it can be seen
+    virtual void Draw(QRTRender& render) = 0;     ///< calls the one operation of the render that is for this kind
+    virtual int DetailCulling(QRTRender* render); ///< 0: nothing of it can be seen
 
-    /// What a record begins with when a set writes it; the set makes the primitive from it.
+    /// The first byte of each primitive in a file, which tells its kind.
     enum StreamTag : unsigned char { FaceTag = 1, EdgeTag, LineTag, LODFaceTag, MarkerTag, FixedPlanTag };
     virtual bool HasStreamRecord() const { return false; }
     virtual void Stream(QRTStreamer& streamer, int withTag);
-    virtual void UnStream(QRTStreamer& streamer); ///< the tag is read already
+    virtual void UnStream(QRTStreamer& streamer); ///< reads the rest, after the tag
 
-    /// Asked once where a primitive and a buffer meet that come from a file: does the buffer have all that it names?
+    /// False: the buffer lacks vertices that the primitive names. This is asked once after both were read from a file.
     virtual bool FitsInto(const QRTVizVertexBuffer& /*buffer*/) const { return true; }
 
     virtual void Empty() {}
@@ -62,8 +61,8 @@ public:
     virtual int GetId() const { return 0; }
     virtual QRTUVGeometry* GetGeometry() const { return nullptr; }
 
-    /// The width that the indices of a primitive get when it is read: for places, and for numbers of vertices. 32 bits,
-    /// unless the stream asks for light scenes.
+    /// The index type that primitives get when they are read. That is 2, for 32 bits, unless the stream asks for scenes in little
+    /// memory.
     static unsigned ComputeUnStreamIndexType(const QRTStreamer& streamer);
     static unsigned ComputePackedUnStreamIndexType(const QRTStreamer& streamer);
 };

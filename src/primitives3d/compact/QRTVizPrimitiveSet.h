@@ -9,62 +9,62 @@ class QRTStreamer;
 class QRTVizPrimitive;
 class QRTVizVertexBuffer;
 
-/// What the primitives of a set are. A rep that draws from a vertex buffer chooses their look by it.
+/// The kinds of primitives in a set. Their look depends on it.
 enum QRTVizGeomType : std::int32_t {
     QRTVizBorderEdges,
     QRTVizDarkEdges,
-    QRTVizBlendedEdges, ///< with the colour of the faces
+    QRTVizBlendedEdges, ///< edges in the colour of the faces
     QRTVizPoints,
     QRTVizPoints2,
     QRTVizPoints3,
-    QRTVizCurves, ///< only for renders that pick, like the points that come after them
+    QRTVizCurves, ///< only clicks find them, as they do the points that follow here
     QRTVizCurves2,
-    QRTVizWires,  ///< edges that are shown always
-    QRTVizOthers, ///< drawn one by one
+    QRTVizWires,  ///< edges that every view shows
+    QRTVizOthers, ///< others, which are drawn one by one
     QRTVizFaces,
     QRTVizEdges,
     QRTVizNoGeomType,
 };
 
-/// Packed primitives of one kind, for a rep that draws them from one vertex buffer: at most 33,554,431. A set takes 48
-/// bytes with what the heap adds, and 8 a primitive. QRTVizSimplePrimitiveSet has one look for all of them,
-/// QRTVizExtendedPrimitiveSet one for each.
+/// Primitives of one kind for a QRTVizVertexBufferRep, up to 33,554,431. In a QRTVizSimplePrimitiveSet they all have one look, in a
+/// QRTVizExtendedPrimitiveSet each has its own. A set takes 48 bytes, with what the heap adds, and 8 for each primitive.
 class QRTVizPrimitiveSet : public QRTVizPooled
 {
     friend class QRTDmuAccess;
 
 public:
     QRTVizPrimitiveSet() = default;
-    /// The array becomes the set's, and so do the primitives unless SetAllocMode says otherwise.
+    /// The set takes over the array, and also the primitives, unless SetAllocMode(0) is called.
     QRTVizPrimitiveSet(unsigned count, QRTVizPrimitive** primitives, QRTVizGeomType type, unsigned char fromArrayPool);
-    QRTVizPrimitiveSet(const QRTVizPrimitiveSet& other); ///< with duplicates of primitives that the other one owns
+    QRTVizPrimitiveSet(const QRTVizPrimitiveSet& other); ///< copies the primitives, unless they belong to somebody else
     QRTVizPrimitiveSet& operator=(const QRTVizPrimitiveSet& other);
     virtual ~QRTVizPrimitiveSet();
 
-    /// Now, or after the frames that may still read it.
+    /// Ends the set, once no frame reads it any more.
     void Destroy();
 
     QRTVizGeomType GetGeomType() const { return static_cast<QRTVizGeomType>(_geomType); }
     unsigned GetNumberOfPrimitives() const { return _count; }
     QRTVizPrimitive* GetPrimitive(unsigned i) const { return i < _count && _primitives ? _primitives[i] : nullptr; }
-    int GetAllocMode() const { return _ownsPrimitives; } ///< 1: the primitives end with the set
+    int GetAllocMode() const { return _ownsPrimitives; } ///< 1: the set owns its primitives
     void SetAllocMode(int owned) { _ownsPrimitives = owned & 1; }
 
     virtual void Stream(QRTStreamer& streamer, int withTag);
-    virtual void UnStream(QRTStreamer& streamer); ///< into a new set; the tag is read already
+    virtual void UnStream(QRTStreamer& streamer); ///< reads a new set, whose tag has been read before
 
-    /// Asked by whoever brings a set and its buffer together. A set that was read loses, once, the primitives that name
-    /// vertices which the buffer does not have.
+    /// Call it where a set meets its buffer. A set from a file loses the primitives that name vertices which the buffer doesn't
+    /// have.
     void CheckAgainst(const QRTVizVertexBuffer& buffer);
 
-    virtual const QRTGraphicAttributeSet* GetGraphicAttributeSet() const; ///< of all of them; null: each has its own
+    /// The look of all primitives; null: each has its own.
+    virtual const QRTGraphicAttributeSet* GetGraphicAttributeSet() const;
     virtual const QRTGraphicAttributeSet* GetGraphicAttributeSet(unsigned i) const;
-    virtual int WithGAS() const; ///< 1: each primitive has a look of its own
+    virtual int WithGAS() const; ///< 1: each primitive has its own look
 
 protected:
     enum StreamTag : unsigned char { SimpleTag = 1, ExtendedTag };
 
-    /// Entries without a primitive that streams know are left out of a record, and their looks with them.
+    /// False: files know no such primitive, and leave it out together with its look.
     bool IsStreamed(unsigned i) const;
 
     /// For arrays that belong to the set, with one element a primitive.

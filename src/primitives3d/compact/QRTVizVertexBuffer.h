@@ -11,23 +11,24 @@ class QRTMappingOperator;
 class QRTStreamer;
 class QRTViz3DFace;
 
-/// What packed faces and edges share for each vertex: positions, normals, tangents and binormals in three floats each,
-/// texture coordinates in three, places on the surface ("UV") in two. All but the positions may be missing.
+/// The vertices that faces and edges share. Each has a position, and may have a normal, a tangent, a binormal and texture
+/// coordinates, with three floats each, and a place on its surface ("UV") with two.
 ///
-/// Counted: it starts with one reference. It also keeps the number under which the graphics card knows its data.
+/// The buffer counts its references, and starts with one.
 class QRTVizVertexBuffer
 {
     friend class QRTDmuAccess;
 
 public:
-    /// Keeps copies of the vertices, and hears when they change.
+    /// Hears when vertices change, since it keeps something that was made of them.
     class Listener
     {
     public:
         Listener() = default;
         Listener(const Listener&) = delete;
         Listener& operator=(const Listener&) = delete;
-        void ListenTo(QRTVizVertexBuffer* buffer); ///< and to no other; to null before it ends
+        /// Listens to this buffer alone. Call it with null before the listener ends.
+        void ListenTo(QRTVizVertexBuffer* buffer);
 
     protected:
         ~Listener() = default;
@@ -42,18 +43,18 @@ public:
 
     virtual ~QRTVizVertexBuffer(); ///< gives the storage on the card up
 
-    /// Room for so many elements, in place of what was there. A failure leaves the buffer empty.
+    /// Makes room for so many vertices, which replace the former ones. After a failure the buffer is empty.
     virtual HRESULT Allocate(unsigned vertexCount, unsigned normalCount, int withTextures, int textureDimension,
                              int withUV, int withTangents, int zeroFill) = 0;
 
-    virtual unsigned AddRef();  ///< the new count
-    virtual unsigned Release(); ///< the new count; at 0 the buffer ends, after the frames that may still read it
+    virtual unsigned AddRef();  ///< answers how many references there are now
+    virtual unsigned Release(); ///< answers how many are left. With 0 the buffer ends, once no frame reads it any more
     virtual unsigned GetRefCount() const { return _references; }
 
     virtual unsigned GetNumberOfVertices() const = 0;
     virtual unsigned GetNumberOfNormals() const = 0;
     virtual unsigned GetNumberOfTextures() const = 0;
-    virtual unsigned GetNumberOfTextureCoordinates() const = 0; ///< of each vertex
+    virtual unsigned GetNumberOfTextureCoordinates() const = 0; ///< how many texture coordinates each vertex has
     virtual unsigned GetNumberOfUV() const = 0;
     virtual unsigned GetNumberOfTangents() const = 0;
     virtual unsigned GetNumberOfBinormals() const = 0;
@@ -86,16 +87,19 @@ public:
     unsigned GetStorageID() const { return _storage.GetNumber(); }
     void SetStorageID(unsigned number) { _storage.SetNumber(number); }
     int StorageIDisValid() const { return _storage.IsValid(); }
-    int GetIsEmpty() const { return _storage.IsAlone(); } ///< the data is on the graphics card alone
-    void ResetStorage(); ///< after changes in the arrays: the card's data is old, and so is what reps made of them
-    std::uint32_t GetChangeCount() const { return _changeCount; } ///< of those that were told so
+    int GetIsEmpty() const { return _storage.IsAlone(); } ///< 1: only the graphics card has the data
+    /// Call it after changes in the arrays, so that the next frame shows them.
+    void ResetStorage();
+    std::uint32_t GetChangeCount() const { return _changeCount; } ///< how often ResetStorage was called
 
-    /// Of surfaces in the same place that one is seen whose buffer was made last, whatever was drawn or changed before.
+    /// Tells which buffer was made later. Where two surfaces lie in the same place, one sees that of the later buffer.
     std::uint32_t GetOrder() const { return _order; }
-    void TakeOrderOf(const QRTVizVertexBuffer& other) { _order = other._order; } ///< it is drawn in its place
+    /// Call it where this buffer replaces the other one.
+    void TakeOrderOf(const QRTVizVertexBuffer& other) { _order = other._order; }
 
     void Stream(QRTStreamer& streamer) const;
-    void UnStream(QRTStreamer& streamer); ///< damage leaves the buffer empty and the stream corrupted
+    /// Where the file is damaged, the buffer is empty afterwards, and the stream marked as corrupted.
+    void UnStream(QRTStreamer& streamer);
 
 protected:
     QRTVizVertexBuffer() = default;
