@@ -779,10 +779,9 @@ TEST_F(HiddenLinePictures, ShowTheWholeRimsOfThinShadedWalls)
     {
         const char* what;
         int sides;
-        float held;       // the radius of what fills it
-        int mostGaps = 2; // of sixty
-    } cases[] = {{"a tin", 48, 0.1f}, {"a hoop", 48, Inner}, {"a frame of flat bars", 4, 0.1f, 20}};
-    for (const auto& [what, sides, held, mostGaps] : cases) {
+        float held; // the radius of what fills it
+    } cases[] = {{"a tin", 48, 0.1f}, {"a hoop", 48, Inner}, {"a frame of flat bars", 4, 0.1f}};
+    for (const auto& [what, sides, held] : cases) {
         QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTube(sides, Inner, Inner + Wall, -3, 0)),
                                          MakeBodyOfTube(MakeTube(sides, 0.05f, held, -5, 5))};
         for (QRTSurfacicRep* const part : parts) // else all sharp edges show, wherever one looks from
@@ -799,7 +798,7 @@ TEST_F(HiddenLinePictures, ShowTheWholeRimsOfThinShadedWalls)
                     Inner * std::cos(step / 2) / std::cos(angle - (std::floor(angle / step) + 0.5f) * step);
                 gaps += std::ranges::count(GetColors({away * std::cos(angle), away * std::sin(angle), 0}), 0u) < 3;
             }
-            EXPECT_LE(gaps, mostGaps) << what << ", " << height;
+            EXPECT_LE(gaps, 2) << what << ", " << height; // of sixty
         }
         BringBoxBack(parts);
     }
@@ -2429,7 +2428,7 @@ TEST_F(HiddenLinePictures, HideRingsInACorrugatedHose)
         for (int i = 0; i < Size * Size; ++i)
             shown += GetColor(i % Size, i / Size) == 0xFF00FF;
     }
-    EXPECT_LE(shown, 20); // in forty pictures
+    EXPECT_LE(shown, 6); // in forty pictures
     BringBoxBack(parts);
 }
 

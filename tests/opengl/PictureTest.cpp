@@ -2000,5 +2000,5 @@ TEST_F(PicturesOfAViewer, LookAlikeOnceTheirSceneWasSaved)
     ASSERT_TRUE(read);
     const auto empty = takePicture(*OwnRep(MakeBag({}))), before = takePicture(*original), after = takePicture(*read);
     EXPECT_GT(CountDifferences(*before, *empty), 20'000);
-    EXPECT_LE(CountDifferences(*before, *after), 4); // where lines of several parts meet
+    EXPECT_EQ(CountDifferences(*before, *after), 0);
 }

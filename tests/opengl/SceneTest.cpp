@@ -1103,7 +1103,7 @@ TEST_F(SceneTest, OutlinesOfABentTubeEndWithoutCombs)
         return QRTMathPoint(radius * std::cos(angle), radius * std::sin(angle), std::sin(Turn * round));
     });
     const int alone = countLines();
-    constexpr int WithoutSteps = 4150;
+    constexpr int WithoutSteps = 4110;
     EXPECT_LT(alone, WithoutSteps);
     AddGrid(1, 1, [](double x, double y) { return QRTMathPoint(40 * x - 20, 40 * y - 20, -1.02); });
     EXPECT_NEAR(countLines(), alone, 20);

@@ -558,7 +558,7 @@ TEST_F(SceneInAViewer, HighlightsComeAndGoOverFramesWithEffects)
     box->SetHighlightMode(0, 0);
     viewer->Draw();
     Turn();
-    EXPECT_LE(CountChanged(withSprite), 1);
+    EXPECT_EQ(CountChanged(withSprite), 0);
     box->SetHighlightMode(1, 0);
     viewer->DrawElement(path);
     EXPECT_NEAR(CountChanged(withSprite), changed, changed / 40);

@@ -36,7 +36,9 @@ Face GetFace(ivec2 pixel)                // as near as highlights are, see LineD
 }
 
 const float RoundingOfDepths = 4 * FinestDepth;
+#endif
 
+#ifdef UnderFaces
 /// What faces are asked for.
 struct LinePoint
 {
@@ -75,19 +77,21 @@ bool IsBehindFaces(ivec2 pixel, LinePoint line)
         float ownBefore = next.depth - dot(next.rise, way) - own.depth, nextBefore = own.depth + dot(own.rise, way) - next.depth;
         float hollow = min(ownBefore, nextBefore);
         bool isOnNext = abs(GetBehind(next, line, way)) <= GetLeeway(next, line);
+        const float Steeper = 2.4;       // a round face turns away ever more up to its end: a circle by 2.36 times as much as before
+        vec2 bend = own.rise - GetFace(pixel - ivec2(way)).rise;
+        float turned = ownBefore > 0 ? Steeper * max(dot(bend, way), 0) * abs(line.aside[i]) : 0;
 #ifdef Outline
-        if (behind <= hollow)            // where round faces touch they go deeper than both planes
+        behind -= turned;
+        if (point.isEdge == 0 && behind <= hollow) // where round faces touch they go deeper than both planes
             return false;
 #else
         if (nextBefore < 0) {
-            const float Steeper = 2.4;   // a round face turns away ever more up to its end: a circle by 2.36 times as much as before
-            Face last = GetFace(pixel - ivec2(way));
-            behind -= ownBefore > 0 ? Steeper * max(dot(own.rise - last.rise, way), 0) * abs(line.aside[i]) : 0;
+            behind -= turned;
             float far = GetFace(pixel - 2 * ivec2(way)).depth; // parts that are thinner than a line stay whole before it
             isOnNext = isOnNext && far <= own.depth + 2 * max(-dot(own.rise, way), 0) + GetPixelDepth();
         }
 #endif
-        if (isOnNext && (hollow < 0 || behind <= GetPixelDepth()))
+        if (isOnNext && (hollow < 0 || behind <= GetPixelDepth() + turned))
             return false;
     }
     return behind > 0;

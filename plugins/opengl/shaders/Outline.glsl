@@ -220,7 +220,7 @@ void StepAside(vec3 sight)
 /// where they lie on its axis.
 float GetStepOfRod(float nearer, float pixel)
 {
-    const float Around = 1.25, Thin = 6; // pixels
+    const float Around = 1.25, Thin = 2; // pixels
     float along = dot(normalize(cross(ridge.first, ridge.second)), ridge.away);
     float slope = abs(along) * inversesqrt(max(1 - along * along, 1e-4)) * pixel;
 #ifdef FaceDepths
@@ -314,7 +314,7 @@ void PlaceOutline()
 #if defined(FaceDepths) || defined(LiesAside)
     LieOnNextSide(pixel);
 #endif
-#ifdef FaceDepths
+#if defined(FaceDepths) || defined(LiesAside)
     point.isEdge = !ridge.isRound && ridge.hollow <= 0 ? 1 : 0; // rims of holes are chords
 #endif
     if (!isTube) {

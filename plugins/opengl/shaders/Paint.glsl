@@ -360,7 +360,7 @@ void main()
 #endif
 #ifdef UnderFaces
     const float OfEdges = 0.08, OfOthers = 0.1; // free curves and outlines don't keep to the triangles of a face
-#ifdef FaceDepths
+#ifdef Outline
     bool isEdge = point.isEdge != 0;
 #else
     bool isEdge = isClosed != 0;

@@ -141,6 +141,7 @@ void main()
 #endif
 #ifdef LiesAside
         point.aside = mix(ends[0].aside, ends[1].aside, inSpace);
+        point.isEdge = ends[0].isEdge;
 #endif
 #ifdef FaceDepths
         point.wall = ends[0].wall;

@@ -110,6 +110,7 @@ void main()
 #endif
 #ifdef LiesAside
     point.aside = vec3(0);
+    point.isEdge = 0;
 #endif
 #ifdef Outline
 #ifdef Pen

@@ -133,7 +133,7 @@ std::string GetShaderStart(std::uint32_t kind)
                         !ProgramKind::StandsOnFace(kind);
     text += kind & ProgramKind::FaceDepths
                 ? "#define HoleBeside flat vec4 wall; flat vec3 outwards; flat vec3 rim; flat float isEdge;\n"
-            : liesAside ? "#define LiesAside\n#define HoleBeside vec3 aside;\n"
+            : liesAside ? "#define LiesAside\n#define HoleBeside vec3 aside; flat float isEdge;\n"
             : isLine    ? "#define FollowsSkin\n#define HoleBeside vec3 toSkin;\n"
                         : "#define HoleBeside\n";
     // Faces in the planes of cuts are marked by their body, for its edges
