@@ -270,12 +270,21 @@ void QRTBagOfReps<Rep, Matrix>::ChildChanged(QRTRep& child)
 }
 
 template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::NoteOwnChange()
+{
+    _ownChangeAt = QRTInternal::ChangeTime::GetNow();
+}
+
+template <class Rep, class Matrix>
 void QRTBagOfReps<Rep, Matrix>::ChildLookChanged(QRTRep&)
 {
     _leafCount = 0;
+    _changedAt = QRTInternal::ChangeTime::GetNow();
     if (!_looksAreRead)
         return;
+    _isPassingOn = true;
     this->LookChanged(); // parents ask whether they read through here
+    _isPassingOn = false;
     _looksAreRead = false;
 }
 
@@ -314,7 +323,7 @@ void QRTBagOfReps<Rep, Matrix>::SetMatrix(const Matrix& matrix)
         *_matrix = matrix;
     else
         _matrix = new Matrix(matrix);
-    _placedAt = QRTInternal::ChangeTime::GetNow();
+    NoteOwnChange();
     this->SetInvalid();
 }
 
@@ -325,7 +334,7 @@ void QRTBagOfReps<Rep, Matrix>::ResetMatrix()
         return;
     _matrix->Release();
     _matrix = nullptr;
-    _placedAt = QRTInternal::ChangeTime::GetNow();
+    NoteOwnChange();
     this->SetInvalid();
 }
 

@@ -68,10 +68,15 @@ protected:
     bool AreLooksRead() const { return _looksAreRead; }
 
     // For who keeps the leaves below in their order: what is older than its last look, it passes over.
-    bool WasPlacedSince(std::uint32_t time) const { return _placedAt > time; }
-    bool HasChangedSince(std::uint32_t time) const { return _changedAt > time; } ///< something below moved
-    std::uint32_t GetLeafCount() const { return _leafCount; }                    ///< 0: nobody counted
-    void SetLeafCount(std::uint32_t count) const { _leafCount = count; }         ///< of looks that are read; see above
+    bool HasItselfChangedSince(std::uint32_t time) const
+    {
+        return _ownChangeAt > time;
+    }                                                                            ///< its place, look or children
+    bool HasChangedSince(std::uint32_t time) const { return _changedAt > time; } ///< something below it did
+    void NoteOwnChange();
+    bool IsPassingOn() const { return _isPassingOn; } ///< its parents hear that something below it changed its look
+    std::uint32_t GetLeafCount() const { return _leafCount; }            ///< 0: nobody counted
+    void SetLeafCount(std::uint32_t count) const { _leafCount = count; } ///< of looks that are read; see above
 
 private:
     template <class Visit>
@@ -83,10 +88,10 @@ private:
     void UniteChildren(int space, Measure measure); ///< placed; 1: of shown ones only
 
     mutable QRTList<QRTRep> _children;
-    std::uint32_t _placedAt = 0, _changedAt = 0; // see ChangeTime.h
+    std::uint32_t _ownChangeAt = 0, _changedAt = 0; // see ChangeTime.h
     mutable std::uint32_t _leafCount = 0;
     Matrix* _matrix = nullptr;                                   // counted
     std::unique_ptr<QRTInternal::ChildBounds<Rep>> _childBounds; // of wide bags, from the second time on mostly
-    bool _wasMeasured = false;
+    bool _wasMeasured = false, _isPassingOn = false;
     mutable bool _looksAreRead = false;
 };

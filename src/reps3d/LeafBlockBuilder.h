@@ -62,7 +62,7 @@ private:
     bool MoveBelow(const QRT3DBagRep& bag, const QRT4x4Matrix* matrix, bool isPlacedAnew, int depth);
     bool MoveLeaf(std::uint32_t leaf, const QRT3DRep& rep, const QRT4x4Matrix& matrix);
     bool TakeLook(std::uint32_t first, const Child& child);
-    bool TakePlaces(std::uint32_t first, std::uint32_t end, const Child& child);
+    bool TakePlaces(std::uint32_t first, const Child& child);
     void TakeOther(std::uint32_t place, const Child& child, bool isVisited);
 
     QRTLeafBlock& _block;

@@ -54,7 +54,7 @@ bool QRTLeafPacker::Editor::MoveBelow(const QRT3DBagRep& bag, const QRT4x4Matrix
 {
     if (depth == MostDepth)
         return false;
-    isPlacedAnew = isPlacedAnew || bag.WasPlacedSince(_since);
+    isPlacedAnew = isPlacedAnew || bag.HasItselfChangedSince(_since);
     if (!isPlacedAnew && !bag.HasChangedSince(_since) && bag.GetLeafCount() > 0) {
         _next += bag.GetLeafCount();
         return !bag.IsHidden();
@@ -98,44 +98,51 @@ bool QRTLeafPacker::Editor::Take(QRTRep& changed, std::uint32_t place, bool isLo
 {
     if (!isLook && Move(changed, place))
         return true;
-    const Child child(changed, _form, _layers, _room, _block.kinds->mostOfChild);
     const std::uint32_t first = _block.CountBefore(place), end = _block.CountBefore(place + 1);
-    if (first == end ? child.IsPackable() : child.leaves.size() != end - first)
-        return false;
-    if (first != end && isLook && !TakeLook(first, child))
-        return false;
-    if (!TakePlaces(first, end, child))
-        return false;
-    TakeOther(place, child, first == end ? !child.DrawsNothing() : child.state == Child::Marked);
-    return true;
+    const auto take = [&](const Child& child) {
+        if (first == end ? child.IsPackable() : child.leafCount != end - first)
+            return false;
+        if (first != end && ((isLook && !TakeLook(first, child)) || !TakePlaces(first, child)))
+            return false;
+        TakeOther(place, child, first == end ? !child.DrawsNothing() : child.state == Child::Marked);
+        return true;
+    };
+    if (first != end && !std::ranges::binary_search(_block.others, place, {}, &QRTLeafBlock::Other::place)) {
+        const Child child(changed, _form, _layers, _room, _block.kinds->mostOfChild, _since);
+        if (child.state != Child::Marked) // else all of its leaves become absent
+            return take(child);
+    }
+    return take(Child(changed, _form, _layers, _room, _block.kinds->mostOfChild));
 }
 
 /// Of the leaves that begin here. False: one draws something else now, or other lines.
 bool QRTLeafPacker::Editor::TakeLook(std::uint32_t first, const Child& child)
 {
-    for (std::uint32_t leaf = first; const Child::Leaf& taken : child.leaves) {
+    for (const Child::Leaf& taken : child.leaves) {
+        const std::uint32_t leaf = first + taken.number;
         const QRTLeafBlock::Look* const known = _block.GetLook(leaf);
         if (!child.GetLook(taken).HasSameLines(known ? *known : QRTLeafBlock::Look()))
             return false;
         const LeafContents::Content content = LeafContents::Get(*taken.rep, child.GetForm(taken), taken.material);
-        if (!content || !content->DrawsTheSame(_block.GetContent(leaf++)))
+        if (!content || !content->DrawsTheSame(_block.GetContent(leaf)))
             return false;
     }
-    for (std::uint32_t leaf = first; const Child::Leaf& taken : child.leaves) {
+    for (const Child::Leaf& taken : child.leaves) {
+        const std::uint32_t leaf = first + taken.number;
         const QRTLeafBlock::Look look = child.GetLook(taken), *const known = _block.GetLook(leaf);
         if (!(known ? *known == look : !look.inheritance) || taken.material != _block.GetMaterial(leaf))
             _block.recoloured.push_back(leaf);
         _block.SetLook(leaf, look);
-        _block.SetMaterial(leaf++, taken.material);
+        _block.SetMaterial(leaf, taken.material);
     }
     return true;
 }
 
 /// False: a leaf has levels of detail for another size.
-bool QRTLeafPacker::Editor::TakePlaces(std::uint32_t first, std::uint32_t end, const Child& child)
+bool QRTLeafPacker::Editor::TakePlaces(std::uint32_t first, const Child& child)
 {
-    for (std::uint32_t leaf = first; leaf < end; ++leaf) {
-        const Child::Leaf& placed = child.leaves[leaf - first];
+    for (const Child::Leaf& placed : child.leaves) {
+        const std::uint32_t leaf = first + placed.number;
         if (const QRTLeafLevels* const levels = _block.GetContent(leaf).levels.get();
             levels && !IsFor(*levels, placed.rep->GetBoundingElement()))
             return false;

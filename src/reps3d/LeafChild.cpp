@@ -60,8 +60,8 @@ static void EnterForm(QRTLeafForm& form, const QRTRep& rep)
 }
 
 QRTLeafPacker::Child::Child(QRTRep& child, const QRTLeafForm& given, QRTLayerSet& layers, Room& room,
-                            std::uint32_t mostLeaves)
-    : rep(&child), form(given), leaves(room.leaves), _room(room), _mostLeaves(mostLeaves)
+                            std::uint32_t mostLeaves, std::optional<std::uint32_t> since)
+    : rep(&child), form(given), leaves(room.leaves), _room(room), _mostLeaves(mostLeaves), _since(since)
 {
     room.leaves.clear();
     room.frames.clear();
@@ -75,17 +75,20 @@ QRTLeafPacker::Child::Child(QRTRep& child, const QRTLeafForm& given, QRTLayerSet
         isPlain = state == Shown && !child.GetGraphicAttributeSet().IsHighlighted() && IsSimple(child, 0) &&
                   !material.IsReplacedBy(child);
         material.Enter(child);
-        if (!AddLeavesOf(*bag, material, layers) || !IsSimple(child, SimpleInheritance))
-            room.leaves.clear();
+        const bool isNew = !since || bag->HasItselfChangedSince(*since);
+        if (!AddLeavesOf(*bag, material, layers, isNew) || !IsSimple(child, SimpleInheritance))
+            leafCount = 0;
     } else if (!child.GetChildren()) {
         material.Enter(child);
-        room.leaves.push_back({static_cast<QRT3DRep*>(&child), material.Get(), 0});
+        room.leaves.push_back({static_cast<QRT3DRep*>(&child), material.Get(), 0, leafCount++});
     }
     const auto isPlaceable = [](const Leaf& leaf) {
         return leaf.rep->IsHidden() || leaf.rep->GetBoundingElement().IsEmpty() ||
                IsSimple(leaf.rep->GetBoundingElement());
     };
     if (state == Shown && !std::ranges::all_of(leaves, isPlaceable))
+        leafCount = 0;
+    if (leafCount == 0)
         room.leaves.clear();
 }
 
@@ -112,7 +115,7 @@ bool QRTLeafPacker::Child::AddFrame(const QRT3DBagRep& inner, std::uint32_t& fra
     const QRTLeafBlock::Look own = GetLook(inner);
     if (!isPlaced && !own.inheritance && !inner.IsHidden())
         return true;
-    const Leaf above{nullptr, nullptr, frame};
+    const Leaf above{nullptr, nullptr, frame, 0};
     const std::optional<QRTLeafBlock::Look> look = Unite(GetLook(above), own);
     if (!look)
         return false;
@@ -131,19 +134,29 @@ bool QRTLeafPacker::Child::IsAbsent(const Leaf& leaf) const
            leaf.rep->GetBoundingElement().IsEmpty();
 }
 
+/// Nothing below it changed either, nor did it come from elsewhere: its parent would have changed.
+bool QRTLeafPacker::Child::IsAsItWas(const QRT3DBagRep& inner) const
+{
+    return !inner.HasItselfChangedSince(*_since) && !inner.HasChangedSince(*_since) && inner.GetLeafCount() > 0;
+}
+
 /// False: they are many, or deep below, or only a visit tells how some of them look.
 bool QRTLeafPacker::Child::AddLeavesOf(const QRT3DBagRep& outer, const MaterialHere& material, QRTLayerSet& layers,
-                                       std::uint32_t frame, int depth)
+                                       bool isNew, std::uint32_t frame, int depth)
 {
     if (depth == MostDepth)
         return false;
     outer.MarkLooksRead();
     if (outer._packer)
         _room.packers.push_back(outer._packer);
-    const std::size_t first = leaves.size();
+    const std::uint32_t first = leafCount;
     for (QRTRep* inner : *outer.GetChildren()) {
-        const QRTGraphicAttributeSet& look = inner->GetGraphicAttributeSet();
         const bool isBag = inner->GetMetaObject() == QRT3DBagRep::MetaObject();
+        if (isBag && !isNew && IsAsItWas(static_cast<QRT3DBagRep&>(*inner))) {
+            leafCount += static_cast<QRT3DBagRep&>(*inner).GetLeafCount();
+            continue;
+        }
+        const QRTGraphicAttributeSet& look = inner->GetGraphicAttributeSet();
         if (state == Shown && ((look.IsHighlighted() && !isBag) || look.IsLowlighted()))
             state = Marked;
         NoteLayer(layers, *inner);
@@ -153,15 +166,16 @@ bool QRTLeafPacker::Child::AddLeavesOf(const QRT3DBagRep& outer, const MaterialH
             const auto& innerBag = static_cast<const QRT3DBagRep&>(*inner);
             std::uint32_t innerFrame = frame;
             if (!IsSimple(innerBag, SimpleInheritance) || !AddFrame(innerBag, innerFrame) ||
-                !AddLeavesOf(innerBag, innerMaterial, layers, innerFrame, depth + 1))
+                !AddLeavesOf(innerBag, innerMaterial, layers, isNew || innerBag.HasItselfChangedSince(*_since),
+                             innerFrame, depth + 1))
                 return false;
-        } else if (inner->GetChildren() || leaves.size() == _mostLeaves) {
+        } else if (inner->GetChildren() || leafCount >= _mostLeaves) {
             return false;
         } else {
-            _room.leaves.push_back({static_cast<QRT3DRep*>(inner), innerMaterial.Get(), frame});
+            _room.leaves.push_back({static_cast<QRT3DRep*>(inner), innerMaterial.Get(), frame, leafCount++});
         }
     }
-    outer.SetLeafCount(static_cast<std::uint32_t>(leaves.size() - first));
+    outer.SetLeafCount(leafCount - first);
     return true;
 }
 
@@ -172,7 +186,7 @@ bool QRTLeafPacker::Child::DrawsNothing() const
 
 bool QRTLeafPacker::Child::IsPackable() const
 {
-    return leaves.size() > 0 && std::ranges::all_of(leaves, [&](const Leaf& leaf) {
+    return leafCount > 0 && std::ranges::all_of(leaves, [&](const Leaf& leaf) {
                return LeafContents::Get(*leaf.rep, GetForm(leaf), leaf.material) != nullptr;
            });
 }

@@ -30,7 +30,8 @@ struct QRTLeafPacker::Child
     {
         QRT3DRep* rep;
         QRTGraphicMaterial* material;
-        std::uint32_t frame; ///< 0: that of the child itself
+        std::uint32_t frame;  ///< 0: that of the child itself
+        std::uint32_t number; ///< among the leaves of the child
     };
 
     /// Lent by who looks at many children, one after the other.
@@ -47,10 +48,13 @@ struct QRTLeafPacker::Child
     QRT3DBagRep* bag = nullptr;      ///< null: a rep without children
     bool isPlain = false;            ///< a bag that does nothing but place what it holds
     QRTLeafForm form;                ///< of its leaves
-    const std::vector<Leaf>& leaves; ///< in the order in which they hang; none: it can't be packed
+    const std::vector<Leaf>& leaves; ///< in the order in which they hang
+    std::uint32_t leafCount = 0;     ///< 0: it can't be packed
 
-    /// Adds the layers of all that was looked at. Those that hold more than the most leaves can't be packed.
-    Child(QRTRep& rep, const QRTLeafForm& form, QRTLayerSet& layers, Room& room, std::uint32_t mostLeaves);
+    /// Adds the layers of all that was looked at. Those that hold more than the most leaves can't be packed. Below bags that
+    /// are as they were then, leaves are counted only.
+    Child(QRTRep& rep, const QRTLeafForm& form, QRTLayerSet& layers, Room& room, std::uint32_t mostLeaves,
+          std::optional<std::uint32_t> since = {});
 
     bool DrawsNothing() const;
     bool IsPackable() const;
@@ -68,9 +72,11 @@ private:
     const Frame& GetFrame(const Leaf& leaf) const { return _room.frames[leaf.frame - 1]; }
     static std::optional<QRTLeafBlock::Look> Unite(const QRTLeafBlock::Look& outer, const QRTLeafBlock::Look& inner);
     bool AddFrame(const QRT3DBagRep& inner, std::uint32_t& frame);
-    bool AddLeavesOf(const QRT3DBagRep& bag, const MaterialHere& material, QRTLayerSet& layers, std::uint32_t frame = 0,
-                     int depth = 0);
+    bool IsAsItWas(const QRT3DBagRep& bag) const;
+    bool AddLeavesOf(const QRT3DBagRep& bag, const MaterialHere& material, QRTLayerSet& layers, bool isNew,
+                     std::uint32_t frame = 0, int depth = 0);
 
     Room& _room;
     const std::uint32_t _mostLeaves;
+    const std::optional<std::uint32_t> _since;
 };

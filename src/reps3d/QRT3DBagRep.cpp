@@ -46,6 +46,9 @@ void QRT3DBagRep::ChildChanged(QRTRep& child)
 
 void QRT3DBagRep::ChildLookChanged(QRTRep& child)
 {
+    if (child.GetMetaObject() == MetaObject()) // also this one, when children came or went
+        if (auto& bag = static_cast<QRT3DBagRep&>(child); !bag.IsPassingOn())
+            bag.NoteOwnChange();
     if (_packer && &child == this)
         _packer->Forget();
     else if (_packer && IsInBlock(child))
