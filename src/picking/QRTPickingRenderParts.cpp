@@ -37,13 +37,12 @@ private:
 
 bool QRTPickingRender::PickWholeParts(const QRTRep& rep, int inside)
 {
-    constexpr int Few = 16; // are visited as fast
     const bool isViewCut = !_supportCut.empty() || _clippingBox;
     if (!showSpace || !_viewport3D || isViewCut || IsCut() || !_scissors.empty() || HasFilters() ||
-        rep.GetMetaObject() != QRT3DBagRep::MetaObject() || rep.GetChildren()->Size() < Few)
+        rep.GetMetaObject() != QRT3DBagRep::MetaObject())
         return false;
     const auto& bag = static_cast<const QRT3DBagRep&>(rep);
-    QRTLeafPacker* const packer = bag.GetPacker().FindMade(); // nobody makes a block for this
+    QRTLeafPacker* const packer = QRTLeafPacker::FindMade(bag); // nobody makes a block for this
     if (!packer || !HoldsPartsWhole(bag, *packer))
         return false;
     const DrawnBag level;
@@ -61,9 +60,10 @@ bool QRTPickingRender::PickWholeParts(const QRTRep& rep, int inside)
 /// All simple children, on layers that are shown.
 bool QRTPickingRender::HoldsPartsWhole(const QRT3DBagRep& bag, QRTLeafPacker& packer)
 {
+    constexpr std::uint32_t Few = 16; // are visited as fast
     const QRTLeafBlock& block = packer.GetBlock(bag);
     if (!packer.GetPage(bag, 0))
-        return block.count && (block.kinds->layers & GetHiddenLayers()).none() &&
+        return block.count >= Few && (block.kinds->layers & GetHiddenLayers()).none() &&
                HoldsWhole({block.bounds.center, block.bounds.outerRadius, 0});
     for (std::size_t i = 0; QRTLeafPacker* const page = packer.GetPage(bag, i); ++i)
         if (!HoldsPartsWhole(bag, *page))

@@ -55,6 +55,11 @@ QRTLeafPacker* QRTLeafPacker::FindMade()
     return packer;
 }
 
+QRTLeafPacker* QRTLeafPacker::FindMade(const QRT3DBagRep& bag)
+{
+    return bag._packer ? bag._packer->FindMade() : nullptr;
+}
+
 /// As a block above the bag would hold them, or more than it may hold. What is no plain bag counts as one: it needs a visit.
 std::uint32_t QRTLeafPacker::CountLeaves(const QRTRep& rep, int depth)
 {
@@ -78,7 +83,7 @@ std::uint32_t QRTLeafPacker::CountLeaves(const QRTRep& rep, int depth)
 bool QRTLeafPacker::Holds(const QRT3DBagRep& bag, int place)
 {
     const QRTRep& child = *(*bag.GetChildren())[place];
-    const QRTLeafPacker* packer = bag._packer ? bag._packer->FindMade() : nullptr;
+    const QRTLeafPacker* packer = FindMade(bag);
     if (packer && packer->_pages)
         packer = packer->_block ? packer->_pages->Find(place) : nullptr;
     if (packer && packer->_block)

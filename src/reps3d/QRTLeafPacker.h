@@ -38,6 +38,7 @@ public:
     /// A bag has a packer for each form in which it was shown lately. This one is told of changes for all of them.
     QRTLeafPacker& For(const QRTLeafForm& form) { return _form == form ? *this : FindOther(form); }
     QRTLeafPacker* FindMade(); ///< one that has a block, in whatever form; null: nobody asked for any yet
+    static QRTLeafPacker* FindMade(const QRT3DBagRep& bag);
 
     /// Whether the child at this place is drawn by the bag's block, or would be if somebody asked for that.
     static bool Holds(const QRT3DBagRep& bag, int place);
