@@ -120,7 +120,8 @@ public:
         std::uint32_t here = 0;
         for (int i = 0; i < path.Size(); ++i) {
             QRTRep* const child = path[i];
-            const int placeInBag = child ? Locate(_bags[here], *child) : -1;
+            int& placeInBag = _bags[here].last;
+            placeInBag = child ? LocateNext<QRTRep>(*_bags[here].bag->GetChildren(), child, placeInBag) : -1;
             if (placeInBag < 0)
                 return false;
             auto place = static_cast<std::uint32_t>(placeInBag);
@@ -160,9 +161,8 @@ private:
     {
         const QRT3DBagRep* bag;
         QRTLeafPacker* packer;
-        std::size_t firstBelow;                        // of its others, in the list below
-        int last = -1;                                 // that was asked for
-        std::unique_ptr<NumberTable> places = nullptr; // of its children, where these are many
+        std::size_t firstBelow; // of its others, in the list below
+        int last = -1;          // of its children, that was asked for
     };
 
     std::uint32_t Open(const QRT3DBagRep& bag, QRTLeafPacker& anyPacker, const QRT4x4Matrix* matrix)
@@ -198,21 +198,6 @@ private:
             _below[i] = group;
         }
         return _below[i];
-    }
-
-    static int Locate(Bag& in, const QRTRep& child)
-    {
-        constexpr int Many = 64;
-        const list<QRTRep>& children = *in.bag->GetChildren();
-        if (children.Size() < Many || (in.last + 1 < children.Size() && children[in.last + 1] == &child))
-            return in.last = LocateNext<QRTRep>(children, &child, in.last);
-        if (!in.places) {
-            in.places = std::make_unique<NumberTable>();
-            for (int i = 0; i < children.Size(); ++i)
-                (*in.places)[reinterpret_cast<std::uintptr_t>(children[i])] = static_cast<std::uint32_t>(i);
-        }
-        const std::uint32_t place = in.places->Find(reinterpret_cast<std::uintptr_t>(&child));
-        return in.last = place == NumberTable::Absent ? -1 : static_cast<int>(place);
     }
 
     std::vector<Group>& _groups;
