@@ -473,7 +473,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     GetSupport()->GetGlobalAmbientLight(&ambient[0], &ambient[1], &ambient[2]);
     _drawing->GetScene().SetAmbientLight(red * ambient[0], green * ambient[1], blue * ambient[2]);
     SetClippingMode(1);
-    _picture->GetContext()->GetLeafLists().BeginPass(GetColourKey(), _picture, GetRenderMode(), isOfLight);
+    _picture->GetContext()->GetLeafLists().BeginPass(GetColours(), _picture, GetRenderMode(), isOfLight);
 }
 
 /// Wherever edges or outlines show.

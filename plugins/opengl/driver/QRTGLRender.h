@@ -1,6 +1,7 @@
 #pragma once
 
 #include "images/QRTTextureTypes.h"
+#include "opengl/leaves/LeafLists.h"
 #include "opengl/meshes/GlyphAtlas.h"
 #include "opengl/meshes/ImageAtlas.h"
 #include "opengl/sheets/SheetPainter.h"
@@ -306,7 +307,7 @@ private:
     void SetLookOfCut(const SolidWalls& walls);
     bool CloseTogether(const QRT3DFaceGP& face);
     static std::uint32_t Pack(float red, float green, float blue, float alpha);
-    std::uint64_t GetColourKey() const;
+    LeafLists::ColourMap GetColours() const;
     const WayToEye& GetToEye() const;    ///< from the frame of this render
     const QRTSectionTree& GetCutsHere(); ///< that are open now, in this frame
     QRTSectionTree MoveIntoScene(QRTSectionTree cut) const;

@@ -577,24 +577,19 @@ std::size_t QRTGLRender::DrawSeenLeaves(std::span<const QRTLeafRun> leaves)
     return leaves.size();
 }
 
-/// Changes when the attributes of a scene get other colours than before. What depends on the view mode has blocks of its
-/// own. Highlighted parts write the colour that they bring along, and what changes with the background need not concern any
-/// part.
-std::uint64_t QRTGLRender::GetColourKey() const
+/// What depends on the view mode has blocks of its own. Highlighted parts write the colour that they bring along.
+LeafLists::ColourMap QRTGLRender::GetColours() const
 {
-    std::uint64_t key = 1;
-    constexpr int Colours = 256;
-    const LeafLists& lists = _picture->GetContext()->GetLeafLists();
-    for (int i = 0; i < Colours && _colorMap; ++i) {
-        const bool followsBackground = i == QRTColorEntry::Background || i == QRTColorEntry::Foreground;
-        if (i == QRTColorEntry::DirectHighlight || (followsBackground && !lists.ShowsColour(static_cast<unsigned>(i))))
+    LeafLists::ColourMap colours = {};
+    for (std::size_t i = 0; i < colours.size() && _colorMap; ++i) {
+        if (i == QRTColorEntry::DirectHighlight)
             continue;
         float red, green, blue;
-        _colorMap->GetColor(i, &red, &green, &blue);
+        _colorMap->GetColor(static_cast<int>(i), &red, &green, &blue);
         for (const float value : {red, green, blue})
-            key = key * 1099511628211u + static_cast<std::uint64_t>(value * 65535);
+            colours[i] = colours[i] << 16 | static_cast<std::uint64_t>(value * 65535);
     }
-    return key;
+    return colours;
 }
 
 } // namespace QRTInternal

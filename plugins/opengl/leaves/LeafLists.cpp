@@ -1,6 +1,7 @@
 #include "opengl/leaves/LeafLists.h"
 
 #include "card/QRTVisGPUStorageManager.h"
+#include "looks/ColorEntries.h"
 #include "opengl/meshes/CardGeometry.h"
 
 #include <algorithm>
@@ -8,7 +9,18 @@
 
 namespace QRTInternal {
 
-void LeafLists::BeginPass(std::uint64_t colours, const void* window, int kind, bool isOfLight)
+/// Since the last pass the same attributes got other colours. What follows the background need not concern any leaf.
+bool LeafLists::HaveColoursChanged(const ColourMap& before) const
+{
+    for (std::size_t i = 0; i < before.size(); ++i) {
+        const bool followsBackground = i == QRTColorEntry::Background || i == QRTColorEntry::Foreground;
+        if (before[i] != _colours[i] && (_shownColours[i] || !followsBackground))
+            return true;
+    }
+    return false;
+}
+
+void LeafLists::BeginPass(const ColourMap& colours, const void* window, int kind, bool isOfLight)
 {
     for (LeafList& list : _lists) // what the last pass drew
         list.ForEachLayer([this](LeafLayer& layer) {
@@ -19,8 +31,7 @@ void LeafLists::BeginPass(std::uint64_t colours, const void* window, int kind, b
     ++_clock.pass;
     EnterWindow(window, kind, isOfLight);
     ForgetOldShapes();
-    if (colours != _colours) {
-        _colours = colours;
+    if (HaveColoursChanged(std::exchange(_colours, colours))) {
         _blocks.Clear();
         for (LeafList& list : _lists) {
             _drawer.Forget(list);

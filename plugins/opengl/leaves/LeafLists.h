@@ -6,6 +6,7 @@
 #include "opengl/leaves/LeafListDrawer.h"
 #include "opengl/leaves/LeafTrail.h"
 
+#include <array>
 #include <bitset>
 #include <cstdint>
 #include <span>
@@ -30,9 +31,10 @@ public:
           _drawer(painter, manager, _blocks, _clock)
     {}
 
-    /// `colours`: any number that changes when the same attributes get other colours. `window`: what is drawn into; `kind`:
-    /// what for. Passes of one kind follow each other as frames do.
-    void BeginPass(std::uint64_t colours, const void* window, int kind, bool isOfLight);
+    using ColourMap = std::array<std::uint64_t, 256>; ///< any number for each entry that changes with its colour
+
+    /// `window`: what is drawn into; `kind`: what for. Passes of one kind follow each other as frames do.
+    void BeginPass(const ColourMap& colours, const void* window, int kind, bool isOfLight);
 
     /// Answers how many it takes, from the first on: the next one has to be drawn leaf by leaf. They are drawn by the next
     /// Draw; up to then the caller holds the blocks.
@@ -51,9 +53,8 @@ public:
     bool KnowsSolids(const QRTLeafBlock& block) const { return _blocks.KnowsSolids(block.number); }
 
     void Draw(std::uint32_t stream, bool inOrder, LeafDrawer& drawer);
-    void Finish() { _trail.Forget(); }                                      ///< what wasn't drawn is forgotten
-    void NoteColour(unsigned entry) { _shownColours.set(entry); }           ///< of the colour map
-    bool ShowsColour(unsigned entry) const { return _shownColours[entry]; } ///< some leaf, or one did
+    void Finish() { _trail.Forget(); }                            ///< what wasn't drawn is forgotten
+    void NoteColour(unsigned entry) { _shownColours.set(entry); } ///< of the colour map
     bool CanCut() const { return _drawer.CanCut(); } ///< what is drawn in order is cut, or costs a call for each leaf
 
 private:
@@ -68,6 +69,7 @@ private:
 
     void EnterWindow(const void* window, int passKind, bool isOfLight);
     bool IsOfLastFrame(const LeafList& list) const;
+    bool HaveColoursChanged(const ColourMap& before) const;
     void ForgetOldShapes();
     void ForgetOldBlocks(std::uint32_t patience);
     LeafList& GetList(SeenLeaves& seen);
@@ -82,9 +84,10 @@ private:
     std::vector<Window> _windows; // those that drew last; this one first
     LeafTrail _trail;
     LeafListDrawer _drawer;
-    std::uint64_t _colours = 0, _regroupings = 0;
-    std::bitset<256> _shownColours;
-    std::uint64_t _lastChange = 0; // of what is kept on the card
+    std::uint64_t _regroupings = 0;
+    ColourMap _colours = {};
+    std::bitset<256> _shownColours; // by some leaf, or one did
+    std::uint64_t _lastChange = 0;  // of what is kept on the card
     std::uint32_t _materialPass = 0;
     std::uint64_t _lastForgotten = 0; // the round of the last ForgetOldBlocks
 };
