@@ -3,6 +3,7 @@
 #include "plugins/Scenes.h"
 
 #include "card/QRTDriver.h"
+#include "clipping/QRTVisClippingFilter.h"
 #include "command/QRTApplication.h"
 #include "files/QRTReadVrx.h"
 #include "files/QRTVRXAdhesion.h"
@@ -26,6 +27,7 @@
 #include "reps3d/QRT3DCloudOfPointsRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DCurvedPipeRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
 #include "support/l_QRTSupport.h"
@@ -368,6 +370,41 @@ TEST_F(SceneFromFile, IsWholeInAllPicturesThatAreKept)
     EXPECT_EQ(CountOthers(viewer.GetPicture(), expected.GetPicture()), 0);
     EXPECT_EQ(FindLightForms(*light), forms) << "they got finer in their places";
     expected.viewer = viewer.viewer = {};
+}
+
+/// First the coarse forms of its bodies are cut, and then the whole ones in their places.
+TEST_F(SceneFromFile, IsClosedWhereItIsCut)
+{
+    const OwnRep scene(MakeAssembly()), whole = WriteAndRead(*scene, false), light = Read(true);
+    const auto forms = FindLightForms(*light);
+    const auto cut = [](QRTRep& rep) {
+        const QRTMathPointf middle = static_cast<QRT3DRep&>(rep).GetBoundingElement().GetCenter();
+        const QRTMathVectorf kept(0.2f, 0.9f, -0.4f);
+        constexpr int Unused = 0;
+        auto* const bag = new QRT3DFilterBagRep;
+        bag->AddFilter(
+            QRTRef<QRTVisClippingFilter>::Take(QRTVisClippingFilter::Create(1, middle.Data(), kept.Data(), &Unused))
+                .Get());
+        bag->AddChild(static_cast<QRT3DRep&>(rep));
+        return bag;
+    };
+    QRT3DFilterBagRep *const cutWhole = cut(*whole), *const cutLight = cut(*light);
+    Viewer expected(*cutWhole), viewer(*cutLight);
+    const float angle = viewer.GetView().GetAngle();
+    for (const float share : {4.f, 1.f}) {
+        for (const Viewer* const each : {&expected, &viewer}) {
+            each->GetView().SetAngle(share * angle);
+            each->viewer->GetSupport()->Draw();
+        }
+        if (share > 1)
+            EXPECT_TRUE(std::ranges::all_of(forms, &QRTVizSurfacicRepProxy::IsCoarse)) << "from afar";
+    }
+    EXPECT_EQ(CountOthers(viewer.GetPicture(), expected.GetPicture()), 0);
+    expected.viewer = viewer.viewer = {};
+    cutWhole->RemoveChild(*whole);
+    cutLight->RemoveChild(*light);
+    cutWhole->Destroy();
+    cutLight->Destroy();
 }
 
 TEST_F(SceneFromFile, GetsFinerWhileItIsShown)
