@@ -74,15 +74,25 @@ void Measure(benchmark::State& state, Draw draw)
     }
 }
 
-void ByTheLibrary(benchmark::State& state, int viewMode)
+QRT3DCustomRep* MakeBox(bool hasEdges)
+{
+    if (hasEdges)
+        return MakeShape(Size, Size);
+    const Box box(Size, Size, 1);
+    auto* const rep = new QRT3DCustomRep(box.face, GetLook(QRTGraphicAttributeSet::SolidType, 10));
+    rep->SetBoundingElement(box.GetSphere());
+    return rep;
+}
+
+void ByTheLibrary(benchmark::State& state, bool hasEdges)
 {
     const Card card;
     if (!card.support)
         return state.SkipWithError("no OpenGL");
     card.support->SetViewMode(FormOfView, 0);
-    card.support->SetViewMode(viewMode, 1);
+    card.support->SetViewMode(Shading | Edges, 1);
     auto* const scene = new QRT3DBagRep;
-    QRT3DCustomRep* const box = MakeShape(Size, Size);
+    QRT3DCustomRep* const box = MakeBox(hasEdges);
     for (int i = 0; i < Columns * Rows; ++i) {
         auto* const placed = new QRT3DBagRep;
         placed->SetMatrix(QRT4x4Matrix(GetPlaceOfBox(i)));
@@ -236,6 +246,5 @@ void ByPlainCalls(benchmark::State& state, bool hasEdges)
     BENCHMARK_CAPTURE(Way, Name, __VA_ARGS__)->Unit(benchmark::kMillisecond)->UseManualTime()
 QRT_EDGES(ByPlainCalls, faces, false);
 QRT_EDGES(ByPlainCalls, faces_and_edges, true);
-QRT_EDGES(ByTheLibrary, faces, Shading);
-QRT_EDGES(ByTheLibrary, faces_and_edges, Shading | Edges);
-QRT_EDGES(ByTheLibrary, faces_edges_and_outlines, Shading | Edges | Outlines);
+QRT_EDGES(ByTheLibrary, faces, false);
+QRT_EDGES(ByTheLibrary, faces_and_edges, true);
