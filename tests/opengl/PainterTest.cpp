@@ -102,8 +102,9 @@ TEST_F(PainterTest, ThereIsAProgramForAllThatMayCome)
     using enum ProgramKind::Bit;
     for (const std::uint32_t what :
          {0u, +Textured, Textured | MadeCoordinates, +Tinted, +Lit, Lit | Textured, Lit | Textured | MadeCoordinates,
-          Lit | Tinted, +Pen, +Symbols, Symbols | Tinted, Pixels | Textured, +Pieces, Lit | Pieces, Lit | LeafMaterials,
-          Lit | OneSide, Lit | OneSide | Textured | MadeCoordinates, Lit | Pieces | OneSide})
+          Lit | Tinted, +Pen, +Symbols, Symbols | Tinted, Pixels | Textured, +Pieces, Lit | Pieces, +LeafColours,
+          Lit | LeafColours | LeafMaterials, Lit | OneSide, Lit | OneSide | Textured | MadeCoordinates,
+          Lit | Pieces | OneSide})
         for (const std::uint32_t cuts : {0u, +Cut, +Fenced, Cut | Fenced}) {
             const std::uint32_t kind = what | cuts;
             for (const LightKind& light : {LightKind{}, {true, 0}, {false, what & Lit ? 2 : 0}})

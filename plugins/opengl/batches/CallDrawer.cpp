@@ -304,6 +304,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t more, std::uint32_t& k
         kind |= ProgramKind::Joined;
     if (isCut)
         kind |= ProgramKind::Pieces;
+    else if (call.kind == Call::Kept)
+        kind |= ProgramKind::LeafColours;
     if (isSurface && !(kind & (ProgramKind::Rims | ProgramKind::CapCount)) &&
         (isCut ? call.pieces.materials : call.places.materials))
         kind |= ProgramKind::LeafMaterials;
@@ -378,8 +380,8 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t more
     if (isCut) {
         DrawPieces(call.pieces, program);
     } else {
-        glUniform1i(program.leafColour,
-                    static_cast<GLint>(call.kind == Call::Kept ? call.places.colour : LeafColours::Other));
+        if (kind & ProgramKind::LeafColours)
+            glUniform1i(program.leafColour, static_cast<GLint>(call.places.colour));
         if (kind & ProgramKind::Levels)
             glUniform1i(program.level, static_cast<GLint>(call.places.level));
         if (const CardPage* const page = _stage.GetShape(call.shape).pointPage; kind & ProgramKind::Outline)

@@ -25,7 +25,12 @@ void PointCalls::MoveInto(CallList& calls, Stage& stage)
         Shape shape;
         shape.mode = GL_POINTS;
         shape.hasTints = true;
-        stage.AddCorners(call.points, shape);
+        shape.firstPoint = call.points.front();
+        shape.count = static_cast<std::uint32_t>(call.points.size());
+        if (call.points.back() - call.points.front() + 1 != shape.count) { // others came between them
+            shape.firstPoint = 0;
+            stage.AddCorners(call.points, shape);
+        }
         calls.Add(stage.AddShape(nullptr, shape), call.look, call.instance);
     }
     _calls.clear();

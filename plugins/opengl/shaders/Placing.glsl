@@ -76,7 +76,9 @@ void main()
 #ifdef Outline
     texel = 2 * gl_VertexID;
 #endif
+#ifdef LeafColours
     colourPlace = uint(leafColour);
+#endif
 #endif
     FetchFrames();
     point.eye = GetEye(place);

@@ -34,9 +34,11 @@ vec4 own[3], outer[3];                   // those of this leaf, of its frame
 vec4 center;                             // and an opacity that glass is lent, from 1 on
 vec4 forced;
 mat3 inner, around;                      // how both turn
+#if defined(LeafColours) || defined(Pieces) || defined(LeafMaterials)
 uniform usamplerBuffer leafColours;      // three of each leaf, and its material
 uniform int leafColour;                  // the one of this shape
 uint colourPlace;                        // … with what else it says, see LeafColours
+#endif
 #ifdef LeafMaterials
 flat out int material;                   // ~: it is highlighted
 #endif
@@ -379,20 +381,24 @@ void ComeBeforeRod()
 vec4 FindColour()
 {
     uint bytes = colour;
+#if defined(LeafColours) || defined(Pieces)
 #ifdef CapColour                         // one for the whole cut, whatever faces lie behind it
     if ((colourPlace & IsOfSolid) != 0u)
         colourPlace &= ~OtherColour;
 #endif
     if ((colourPlace & OtherColour) != OtherColour)
         bytes = texelFetch(leafColours, int(instance.x))[colourPlace & OtherColour];
+#endif
 #ifdef PointColours                      // see DrawnLines
     uvec2 halves = uvec2(coordinates);
     bytes = halves.x >> 8 | (halves.x & 255u) << 8 | (halves.y >> 8) << 16 | (halves.y & 255u) << 24;
 #endif
     vec4 shown = forced.w < 0 ? vec4(bytes & 255u, bytes >> 8 & 255u, bytes >> 16 & 255u, bytes >> 24) : forced;
+#if defined(LeafColours) || defined(Pieces)
     uint owner = forced.w < -1 ? texelFetch(leafColours, int(instance.x)).w : ~0u;
     if (owner < (forced.w < -2 ? KeptByLines : KeptByAll))
         shown = vec4(floor(forced.rgb + 0.5), (colourPlace & KeepsOpacity) != 0u || (owner & HasOpacity) != 0u ? shown.a : 255);
+#endif
     if (center.w > 0)
         shown.a = center.w - 1;
     return shown / 255.0;
@@ -401,10 +407,12 @@ vec4 FindColour()
 #if defined(Rims) || defined(AtEdges)
 bool IsBorderBlack()
 {
+#if defined(LeafColours) || defined(Pieces)
     if (blackLines == 2) {
         uint owner = texelFetch(leafColours, int(instance.x)).w;
         return forced.w < 0 && (forced.w < -1 && owner < KeptByLines ? forced.w == LentToFaces : (owner & LentToLines) == 0u);
     }
+#endif
     return blackLines != 0;
 }
 #endif
@@ -448,7 +456,7 @@ vec3 FindNormal()
     if (isByTriangle)
         outwards = ofTriangle;
 #endif
-#else
+#elif defined(LeafColours) || defined(Pieces)
     isInwards = (colourPlace & IsInwards) != 0u;
 #endif
     return isInwards ? -outwards : outwards;

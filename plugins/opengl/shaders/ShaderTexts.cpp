@@ -55,7 +55,7 @@ std::string GetShaderStart(std::uint32_t kind)
                                                           "Pen",
                                                           "Symbols",
                                                           "Pixels",
-                                                          "",
+                                                          "LeafColours",
                                                           "Pieces",
                                                           "OneSide",
                                                           "",

@@ -18,6 +18,7 @@ struct ProgramKind
         Pen = 64,                ///< lines with a width or a pattern
         Symbols = 128,           ///< markers
         Pixels = 256,            ///< pictures and letters that keep their size in pixels
+        LeafColours = 512,       ///< colours stay on the card with the leaves. Others needn't look for any
         Pieces = 1024,           ///< of many shapes, whose corners are fetched by number
         OneSide = 2048,          ///< of lit surfaces only what turns away from the eye, or only what faces it
         LeafMaterials = 8192,    ///< materials too, for surfaces
