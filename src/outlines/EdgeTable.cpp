@@ -61,7 +61,7 @@ private:
     /// Points that lie next to each other are in one place, which has the number of the first one.
     void FindPlaces()
     {
-        const float size = 64 * _tolerance;
+        const float size = 8 * _tolerance;
         std::vector<std::uint32_t> cells(std::bit_ceil(2 * _sides.size()), None), others(_table._points.size());
         const auto getCell = [&](const QRTMathPointf& point, int corner) -> std::uint32_t& {
             const auto round = [&](int i) {
@@ -111,13 +111,16 @@ private:
         return getNormal(end) * getNormal(other) > Alike;
     }
 
-    /// The end of another open side that runs the same way from there.
+    /// The end of another open side that runs the same way from there. Damaged bodies may have thousands in one point.
     std::uint32_t FindPartner(std::uint32_t end)
     {
+        constexpr int MostLooks = 100;
         const QRTMathVectorf way = GetWay(end);
         float least = _tolerance;
         std::uint32_t partner = None;
-        for (std::uint32_t other = _first[GetPlace(end)]; other != None; other = _next[other]) {
+        int looks = 0;
+        for (std::uint32_t other = _first[GetPlace(end)]; other != None && looks < MostLooks; other = _next[other]) {
+            ++looks;
             if (!GetSide(other).isOpen || GetPlace(other) != GetPlace(end) || other / 2 == end / 2)
                 continue;
             const QRTMathVectorf ofOther = GetWay(other);
