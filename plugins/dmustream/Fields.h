@@ -3,7 +3,6 @@
 #include "looks/QRTGraphicAttributeSet.h"
 #include "mathematics/QRTMathDirection.h"
 #include "streams/QRTStreamer.h"
-#include "system/QRTError.h"
 
 #include <algorithm>
 #include <cmath>
@@ -30,15 +29,6 @@ inline void MakeFinite(float* numbers, std::size_t count)
 {
     for (std::size_t i = 0; i < count; ++i)
         numbers[i] = std::isfinite(numbers[i]) ? numbers[i] : 0;
-}
-
-/// `new` answers null for reps and primitives where memory ends. Here that ends the reading, as it does elsewhere.
-template <class Object>
-Object* NeedMemory(Object* made)
-{
-    if (!made)
-        QRTThrow(QRTResourceError(QRTOutOfMemory));
-    return made;
 }
 
 /// Takes the fields of a record in their order, to write them or to read them: one function for both keeps them in step.

@@ -126,14 +126,14 @@ void PrimitiveFields::TakeAny(QRTGraphicPrimitive*& primitive)
         return;
     for (const OwnRecord& own : GetOwnRecords())
         if (own.tag == tag) {
-            OwnPrimitive<QRTGraphicPrimitive> read(NeedMemory(own.make()));
+            OwnPrimitive<QRTGraphicPrimitive> read(own.make());
             own.take(*this, *read);
             primitive = read.release();
             return;
         }
     for (const auto& kind : Kinds)
         if (kind.tag == tag) {
-            OwnPrimitive<QRTGraphicPrimitive> read(NeedMemory(kind.make()));
+            OwnPrimitive<QRTGraphicPrimitive> read(kind.make());
             read->UnStream(streamer);
             primitive = read.release();
             return;

@@ -188,7 +188,7 @@ void QRTDmuAccess::TakePlaces(Fields& fields, std::vector<QRT3DBagRep*>& bags)
     bags.resize(count);
     for (std::size_t i = 0; i < count; ++i) {
         const float* const m = &matrices[MatrixSize * i];
-        auto* const bag = bags[i] = NeedMemory(new QRT3DBagRep);
+        auto* const bag = bags[i] = new QRT3DBagRep;
         bag->_attributes = QRTGraphicAttributeSet(looks[LookSize * i], looks[LookSize * i + 1]);
         bag->_geometricModelId = ids[i];
         bag->SetMatrix({QRTMathVectorf(m), QRTMathVectorf(m + 3), QRTMathVectorf(m + 6), QRTMathVectorf(m + 9)});

@@ -391,7 +391,7 @@ void QRTDmuAccess::Take(RepFields& fields, QRTVizVoxelRep& rep)
         rep._tree->StreamProxy(fields.GetStreamer());
         return;
     }
-    auto* const tree = NeedMemory(new QRTVizVoxelGP);
+    auto* const tree = new QRTVizVoxelGP;
     tree->UnStreamProxy(fields.GetStreamer());
     rep.SetTree(tree, QRTVizVoxelRep::AroundCube);
 }

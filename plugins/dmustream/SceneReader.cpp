@@ -5,13 +5,13 @@
 #include "looks/QRTGraphicMaterial.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "system/QRTError.h"
 #include "system/RunsOutOfMemory.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
 
 #include <algorithm>
 #include <memory>
-#include <optional>
 #include <unordered_map>
 
 namespace QRTInternal {
@@ -156,10 +156,10 @@ private:
         _lost += !isReadable;
         const bool isLight = isLarge && streamer.LightSceneGraph() && isReadable;
         const bool isKnown = isLight || (isReadable && repClass);
-        rep = NeedMemory(isLight   ? new QRTVizSurfacicRepProxy
-                         : isKnown ? repClass->make()
-                         : is3D    ? static_cast<QRTRep*>(new QRT3DBagRep)
-                                   : new QRT2DBagRep);
+        rep = isLight   ? new QRTVizSurfacicRepProxy
+              : isKnown ? repClass->make()
+              : is3D    ? static_cast<QRTRep*>(new QRT3DBagRep)
+                        : new QRT2DBagRep;
         if ((rep->IsA3DRep() != 0) != is3D) {
             std::exchange(rep, nullptr)->Destroy();
             streamer.SetCorrupted();
@@ -363,12 +363,15 @@ private:
 
 QRTRep* ReadScene(QRTStreamer& streamer, const char* className, bool& isWhole)
 {
-    std::uint64_t parts = 0;
-    std::optional<Reader> reader(std::in_place, streamer);
-    QRTRep* const scene = reader->ReadRecord(FindRepClass(className), parts);
-    const bool lacksMemory = reader->LacksMemory();
-    isWhole = reader->IsWhole();
-    reader.reset();
+    QRTRep* scene = nullptr;
+    bool lacksMemory = false;
+    { // what nobody holds ends with the reader
+        std::uint64_t parts = 0;
+        Reader reader(streamer);
+        scene = reader.ReadRecord(FindRepClass(className), parts);
+        lacksMemory = reader.LacksMemory();
+        isWhole = reader.IsWhole();
+    }
     if (!lacksMemory)
         return scene;
     if (scene)

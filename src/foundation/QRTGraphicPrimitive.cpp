@@ -40,14 +40,14 @@ void SkipBytes(QRTStreamer& streamer, int count)
 
 } // namespace
 
-void* QRTGraphicPrimitive::operator new(std::size_t size) noexcept
+void* QRTGraphicPrimitive::operator new(std::size_t size)
 {
-    return QRTSpecializedNew(size);
+    return QRTInternal::NeedBlock(QRTSpecializedNew(size));
 }
 
-void* QRTGraphicPrimitive::operator new(std::size_t size, void* pool, void* hint, int kind) noexcept
+void* QRTGraphicPrimitive::operator new(std::size_t size, void* pool, void* hint, int kind)
 {
-    return QRTSpecializedNew(size, pool, hint, kind);
+    return QRTInternal::NeedBlock(QRTSpecializedNew(size, pool, hint, kind));
 }
 
 void QRTGraphicPrimitive::operator delete(void* block)

@@ -25,8 +25,8 @@ public:
     QRTGraphicPrimitive& operator=(const QRTGraphicPrimitive& other);
     ~QRTGraphicPrimitive() override;
 
-    static void* operator new(std::size_t size) noexcept;
-    static void* operator new(std::size_t size, void*, void*, int) noexcept;
+    static void* operator new(std::size_t size);
+    static void* operator new(std::size_t size, void*, void*, int);
     static void operator delete(void* block);
     static void operator delete(void* block, void*, void*, int);
 

@@ -62,14 +62,14 @@ void ReportLeak()
 
 } // namespace
 
-void* QRTRep::operator new(std::size_t size) noexcept
+void* QRTRep::operator new(std::size_t size)
 {
-    return QRTSpecializedNew(size);
+    return QRTInternal::NeedBlock(QRTSpecializedNew(size));
 }
 
-void* QRTRep::operator new(std::size_t size, void* pool, void* hint, int kind) noexcept
+void* QRTRep::operator new(std::size_t size, void* pool, void* hint, int kind)
 {
-    return QRTSpecializedNew(size, pool, hint, kind);
+    return QRTInternal::NeedBlock(QRTSpecializedNew(size, pool, hint, kind));
 }
 
 void QRTRep::operator delete(void* block)
@@ -198,9 +198,10 @@ void QRTRep::AddParent(QRTRep& parent)
         return;
 
     // A parent is of the lowest type among its children.
-    if (const list<QRTRep>* const brothers = parent.GetChildren()) {
+    if (const list<QRTRep>* const brothers = parent.GetChildren()) { // this one may stand there already
         const unsigned type = _attributes.GetType();
-        parent._attributes.SetType(brothers->Size() > 1 ? std::min(parent._attributes.GetType(), type) : type);
+        const bool hasOthers = brothers->Size() > 1 || (brothers->Size() == 1 && (*brothers)[0] != this);
+        parent._attributes.SetType(hasOthers ? std::min(parent._attributes.GetType(), type) : type);
     }
 
     const std::scoped_lock guard(GetParentListLock());

@@ -40,8 +40,8 @@ public:
     ~QRTRep() override;               ///< don't delete a rep: Destroy ends it
     static QRTRep* CreateRep();
 
-    static void* operator new(std::size_t size) noexcept; ///< `new` answers null where memory ends
-    static void* operator new(std::size_t size, void*, void*, int) noexcept;
+    static void* operator new(std::size_t size);
+    static void* operator new(std::size_t size, void*, void*, int);
     static void operator delete(void* block);
     static void operator delete(void* block, void*, void*, int);
 
@@ -61,7 +61,7 @@ public:
     virtual void ForgetChild(QRTRep& child);      ///< a child that ends calls this
     virtual void ChildChanged(QRTRep& child);     ///< a child that moves, grows, or is hidden calls this
     virtual void ChildLookChanged(QRTRep& child); ///< a child whose look changes calls this
-    virtual void SortGraphicAttributeSet();       ///< draws children of a higher priority later
+    virtual void SortGraphicAttributeSet(); ///< orders children by their looks: QRTGraphicAttributeSet.h tells how
 
     // Look. Bodies and custom reps show the colours and lines of their parts, unless SetInheritanceMode lends them these
     virtual int IsHidden() const;

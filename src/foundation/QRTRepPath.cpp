@@ -6,14 +6,14 @@
 
 #include <algorithm>
 
-void* QRTRepPath::operator new(std::size_t size) noexcept
+void* QRTRepPath::operator new(std::size_t size)
 {
-    return QRTSpecializedNew(size);
+    return QRTInternal::NeedBlock(QRTSpecializedNew(size));
 }
 
-void* QRTRepPath::operator new(std::size_t size, void* pool, void* hint, int kind) noexcept
+void* QRTRepPath::operator new(std::size_t size, void* pool, void* hint, int kind)
 {
-    return QRTSpecializedNew(size, pool, hint, kind);
+    return QRTInternal::NeedBlock(QRTSpecializedNew(size, pool, hint, kind));
 }
 
 void QRTRepPath::operator delete(void* block)

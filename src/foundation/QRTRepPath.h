@@ -24,8 +24,8 @@ public:
     QRTRepPath& operator=(const QRTRepPath& other); ///< manipulated place, context, mesh and face depth stay
     virtual ~QRTRepPath();
 
-    static void* operator new(std::size_t size) noexcept;
-    static void* operator new(std::size_t size, void*, void*, int) noexcept;
+    static void* operator new(std::size_t size);
+    static void* operator new(std::size_t size, void*, void*, int);
     static void operator delete(void* block);
     static void operator delete(void* block, void*, void*, int);
 

@@ -64,8 +64,11 @@ public:
     // A value out of its range is replaced by the nearest or the default one.
     // Line types are 1 full, 2 and 3 dashed, 4 dash and dot, 5 dash and two dots, 6 dotted, 7 long and short dashes.
     // settings/QRTLineSettings.h has the others, and tells how thick each thickness is.
-    // Where several things lie in one place, clicks take the one with the highest priority. Pictures show them in the order of the
-    // scene: QRTRep::SortGraphicAttributeSet sorts the parts of a bag by their priorities.
+    // Where several things lie in one place, clicks take the one with the highest priority. Pictures show them in the order of
+    // the scene. QRTRep::SortGraphicAttributeSet sorts the parts of a bag by their looks: higher values come last, and parts that
+    // are alike keep their order. These values count, and the first one counts most: transparent, show free, type, hidden,
+    // lowlighted, highlighted, not pickable, thickness (16 and more count like the remainder by 16), priority, line type,
+    // colour index.
     void SetType(unsigned type) { _look.type = type < 4 ? type : 0; }
     void SetPriority(unsigned priority) { _look.priority = std::min(priority, 15u); }
     void IncreasePriority(unsigned steps) { _look.priority += std::min(steps, 15u - _look.priority); }

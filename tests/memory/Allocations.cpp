@@ -38,7 +38,7 @@ void* AllocateOrThrow(std::size_t size)
 
 } // namespace
 
-/// In place of the library's: reps and primitives answer null without memory.
+/// In place of the library's.
 void* QRTSpecializedNew(std::size_t size, void*, void*, int, std::uint32_t) noexcept
 {
     return Allocate(size);

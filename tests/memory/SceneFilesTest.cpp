@@ -6,6 +6,7 @@
 
 #include "files/QRTReadVrx.h"
 #include "files/QRTSceneServices.h"
+#include "files/QRTVizUVRStreamOptions.h"
 #include "files/QRTVizXMLStreamOptions.h"
 #include "files/QRTWriteVrx.h"
 #include "foundation/QRTRepWeakRef.h"
@@ -100,23 +101,42 @@ TEST(SceneFilesWithoutMemory, EndNoProcess)
 {
     const OwnRep scene(MakeEverything3D(1));
     scene->AddChild(*QRT2DTo3DRep::CreateRep(MakeEverything2D(), {1, 2, 3}, {1, 0, 0}, {0, 1, 0}, 1));
-    void* bytes = nullptr;
-    int size = 0;
-    ASSERT_EQ(QRTWriteVrx(scene.get(), bytes, size, QRTVrxUsual), 0u);
-    const std::unique_ptr<void, decltype(&std::free)> block(bytes, std::free);
+    const Sandbox sandbox;
+    const std::string path = sandbox.Path("a scene in a folder.vrx"), refinable = sandbox.Path("refinable.uvr");
+    ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
+    const QRTUnicodeString pathOfRefinable(refinable.c_str());
+    QRTVizUVRStreamOptions options;
+    ASSERT_EQ(QRTWriteUVR(scene.get(), pathOfRefinable, options), S_OK);
+    const std::string bytes = sandbox.Read("a scene in a folder.vrx");
+    const struct
+    {
+        const char* what;
+        std::function<QRTRep*()> read;
+    } cases[] = {
+        {"a file", [&] { return QRTReadVrx(path.c_str(), QRTVrxUsual); }},
+        {"bytes", [&] { return QRTReadVrx(bytes.data(), static_cast<int>(bytes.size())); }},
+        {"refinable bodies",
+         [&] {
+             QRTRep* read = nullptr;
+             QRTReadUVR(pathOfRefinable, read);
+             return read;
+         }},
+    };
     QRTSetLogHook([](const char*, const char*) {});
-    bool isRead = false;
-    for (int allocations = 0; !isRead && allocations < 50'000; allocations += 1 + allocations / 100) {
-        allocationsLeft = allocations;
-        QRT3DRep* const read = QRTReadVrx(bytes, size);
-        isRead = read;
-        allocationsLeft = 0;
-        if (read)
-            read->Destroy();
-        allocationsLeft = Plenty;
+    for (const auto& [what, read] : cases) {
+        bool isRead = false;
+        for (int allocations = 0; !isRead && allocations < 50'000; ++allocations) {
+            allocationsLeft = allocations;
+            QRTRep* const scene = read();
+            isRead = scene;
+            allocationsLeft = 0;
+            if (scene)
+                scene->Destroy();
+            allocationsLeft = Plenty;
+        }
+        EXPECT_TRUE(isRead) << what;
     }
     QRTSetLogHook(nullptr);
-    EXPECT_TRUE(isRead);
 }
 
 TEST(ScenesWithoutMemory, End)
