@@ -29,6 +29,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <array>
 
 // Bags that do more than hold their content, and reps that choose among several versions or elements
 
@@ -81,6 +82,25 @@ TEST_F(Bags, ScaleToleranceForWhatHangsBelow)
     EXPECT_EQ(scale, 1);
     outer.Empty();
     inner.Empty();
+}
+
+TEST_F(Bags, AreOfTheLowestTypeThatTheyHold)
+{
+    using enum QRTGraphicAttributeSet::Type;
+    const std::array<unsigned, 3> orders[] = {
+        {LineType, SolidType, SolidType}, {SolidType, LineType, SurfaceType}, {SolidType, SurfaceType, LineType}};
+    for (const auto& types : orders) {
+        auto* const bag = new QRT3DBagRep;
+        for (const unsigned type : types) {
+            QRTGraphicAttributeSet look;
+            look.SetType(type);
+            QRTRep* const line = MakeLine();
+            line->SetGraphicAttributeSet(look);
+            bag->AddChild(*line);
+        }
+        EXPECT_EQ(bag->GetGraphicAttributeSet().GetType(), LineType) << testing::PrintToString(types);
+        bag->Destroy();
+    }
 }
 
 TEST_F(Bags, KeepLookAndSizeInStreams)
