@@ -27,7 +27,6 @@
 #include "tessellation/QRTVizSurfacicRepProxy.h"
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
-#include "window/QRTMessageLoop.h"
 
 #include <gtest/gtest.h>
 
@@ -658,14 +657,11 @@ TEST(AssemblyInAWindow, GoesOnWithoutABody)
     viewer->AddRep(scene);
     viewer->Reframe();
     const auto draw = [&] {
-        constexpr int FrameCount = 6, TurnCount = 20; // what rests is drawn in another way
-        for (int frame = 0; frame < FrameCount; ++frame) {
-            viewer->Draw();
-            for (int turn = 0; turn < TurnCount; ++turn)
-                QRTMessageLoop::RunOnce(0);
-        }
-        const auto image =
-            QRTRef<QRTPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(0, 0, WindowSize, WindowSize, nullptr, 0));
+        QRTSupport& window = *viewer->GetSupport();
+        constexpr int FrameCount = 6; // what rests is drawn in another way
+        for (int frame = 0; frame < FrameCount; ++frame)
+            window.Draw();
+        const auto image = QRTRef<QRTPixelImage>::Take(window.GrabPixelImage(0, 0, WindowSize, WindowSize, nullptr, 0));
         return Pixels(image->GetPixelsToRead(), image->GetPixelsToRead() + WindowSize * WindowSize * 3);
     };
     const Pixels first = draw();
