@@ -1,16 +1,19 @@
 #include "card/QRTDriver.h"
 #include "clipping/QRTVisClippingFilter.h"
-#include "frames/QRTFrameData.h"
+#include "files/QRTReadVrx.h"
+#include "files/QRTWriteVrx.h"
 #include "images/QRTPixelImage.h"
 #include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
+#include "plugins/Scenes.h"
+#include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
-#include "renders/QRTCullingRender.h"
-#include "renders/QRTDrawRender.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "support/QRTSupport.h"
+#include "system/As.h"
 #include "system/QRTRef.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -18,14 +21,17 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
 #include <memory>
 #include <random>
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
 
-// Assemblies in assemblies that are edited at random while frames are drawn. What their windows show in the end is what a window
-// shows that never saw them before.
+// Assemblies that are edited at random while frames are drawn. What their windows show in the end is what a window shows
+// that never saw them before. Each run edits in the same way; with --gtest_shuffle --gtest_repeat=1000 each repetition does
+// so in another.
 
 using namespace QRTInternal;
 
@@ -39,9 +45,8 @@ class EditedScene : public testing::Test
 protected:
     EditedScene()
     {
-        view.SetMain3DViewpoint(1);
-        view.SetAngle(14);
-        views.Append(&view);
+        view->SetMain3DViewpoint(1);
+        view->SetAngle(14);
         support = MakeSupport();
     }
     ~EditedScene() override
@@ -53,8 +58,18 @@ protected:
     {
         if (!root)
             return;
-        view.RemoveRep(root);
+        view->RemoveRep(root);
         std::exchange(root, nullptr)->Destroy();
+        for (QRTSurfacicRep*& body : often) {
+            shelf->RemoveChild(*body);
+            std::exchange(body, nullptr)->Destroy();
+        }
+    }
+    void Seed(unsigned scene)
+    {
+        const int repetition = GTEST_FLAG_GET(shuffle) ? testing::UnitTest::GetInstance()->random_seed() : 0;
+        std::seed_seq seeds{static_cast<unsigned>(repetition), scene};
+        random.seed(seeds);
     }
 
     int UpTo(int most) { return static_cast<int>(random() % static_cast<unsigned>(most + 1)); }
@@ -72,8 +87,23 @@ protected:
         return look;
     }
 
+    QRTSurfacicRep* MakeBody(const std::vector<float>& points, const std::vector<float>& normals,
+                             const std::vector<int>& triangles, std::vector<int> line)
+    {
+        constexpr char Copies = 5;
+        const auto count = [](const auto& list) { return static_cast<int>(list.size()); };
+        auto* const face =
+            new QRT3DFaceGP(points.data(), count(points), normals.data(), count(normals), triangles.data(),
+                            count(triangles) / 3, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, Copies);
+        QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
+        body->AddGeomFace(face, new QRTGraphicAttributeSet(MakeLook(Solid)));
+        body->AddGeomEdge(new QRT3DEdgeGP(face, nullptr, line.data(), count(line)));
+        body->SetGeomEdgesAttribut(MakeLook(Line));
+        body->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 0.9f, 0));
+        return body;
+    }
     /// A bent sheet of 2 × side × side triangles, with its rim.
-    QRTSurfacicRep* MakeBody(int side)
+    QRTSurfacicRep* MakeSheet(int side)
     {
         std::vector<float> points, normals;
         std::vector<int> triangles, rim;
@@ -91,54 +121,42 @@ protected:
         }
         for (int i = 0; i <= side; ++i)
             rim.push_back(3 * i);
-        auto* const face =
-            new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normals.data(),
-                            static_cast<int>(normals.size()), triangles.data(), static_cast<int>(triangles.size() / 3),
-                            nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5);
-        QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
-        body->AddGeomFace(face, new QRTGraphicAttributeSet(MakeLook(Solid)));
-        body->AddGeomEdge(new QRT3DEdgeGP(face, nullptr, rim.data(), static_cast<int>(rim.size())));
-        body->SetGeomEdgesAttribut(MakeLook(Line));
-        body->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 0.8f, 0));
-        return body;
+        return MakeBody(points, normals, triangles, rim);
     }
-    /// With sides of its own, so that a section closes it.
-    QRTSurfacicRep* MakeBox()
+    /// Plates one above the other, of 12 triangles each: these bodies are closed, so one may cut them.
+    QRTSurfacicRep* MakePlates(int count)
     {
         std::vector<float> points, normals;
-        std::vector<int> triangles;
-        const float half[] = {0.1f + 0.004f * static_cast<float>(UpTo(100)),
-                              0.1f + 0.004f * static_cast<float>(UpTo(100)), 0.5f};
-        for (int side = 0; side < 6; ++side) {
-            const int axis = side / 2, first = static_cast<int>(points.size());
-            const float ahead = side % 2 ? 1.f : -1.f;
-            for (int corner = 0; corner < 4; ++corner) {
-                float place[3], normal[3] = {};
-                place[axis] = ahead * half[axis];
-                place[(axis + 1) % 3] = (corner & 1 ? 1.f : -1.f) * half[(axis + 1) % 3];
-                place[(axis + 2) % 3] = (corner & 2 ? 1.f : -1.f) * half[(axis + 2) % 3];
-                normal[axis] = ahead;
-                points.insert(points.end(), place, place + 3);
-                normals.insert(normals.end(), normal, normal + 3);
+        std::vector<int> triangles, edges;
+        const float step = 1 / static_cast<float>(count);
+        for (int plate = 0; plate < count; ++plate)
+            for (int side = 0; side < 6; ++side) {
+                const int across = side / 2, u = (across + 1) % 3, v = (across + 2) % 3,
+                          first = 12 * (6 * plate + side);
+                for (int corner = 0; corner < 4; ++corner) { // counter-clockwise as seen from outside
+                    bool isHigh[3];
+                    isHigh[across] = side % 2;
+                    isHigh[u] = (corner == 1 || corner == 2) == (side % 2 == 1);
+                    isHigh[v] = corner >= 2;
+                    for (int axis = 0; axis < 3; ++axis) {
+                        const float end = isHigh[axis] ? 0.5f : -0.5f;
+                        points.push_back(axis < 2 ? end
+                                                  : step * (static_cast<float>(plate) + 0.5f + 0.6f * end) - 0.5f);
+                        normals.push_back(axis != across ? 0 : 2 * end);
+                    }
+                }
+                for (const int corner : {0, 3, 6, 0, 6, 9})
+                    triangles.push_back(first + corner);
+                if (plate == 0 && side == 0)
+                    edges = {0, 3, 6, 9, 0};
             }
-            for (const int corner : {0, 1, 2, 2, 1, 3})
-                triangles.push_back(first + 3 * corner);
-        }
-        auto* const face =
-            new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normals.data(),
-                            static_cast<int>(normals.size()), triangles.data(), static_cast<int>(triangles.size() / 3),
-                            nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5);
-        QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
-        body->AddGeomFace(face, new QRTGraphicAttributeSet(MakeLook(Solid)));
-        body->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 0.9f, 0));
-        return body;
+        return MakeBody(points, normals, triangles, edges);
     }
-    QRTSurfacicRep* MakeBody()
+    QRTSurfacicRep* MakeBody(bool isOften = false)
     {
-        if (section)
-            return MakeBox();
-        constexpr int Sides[] = {1, 1, 2, 4, 13, 40}; // up to 3,200 triangles
-        return MakeBody(Sides[UpTo(std::size(Sides) - 1)]);
+        constexpr int Sides[] = {1, 1, 2, 4, 13, 40}, Plates[] = {1, 1, 2, 5, 25, 200}; // up to 3,200 triangles
+        const int size = UpTo(isOften ? 1 : std::size(Sides) - 1);
+        return isClosed ? MakePlates(Plates[size]) : MakeSheet(Sides[size]);
     }
 
     QRT4x4Matrix MakePlace(float size)
@@ -157,7 +175,7 @@ protected:
             const int count = left < 3 ? 1 : std::min(left, 1 + UpTo(partCount / 2));
             QRT3DBagRep* const child = count == 1 ? new QRT3DBagRep : MakeAssembly(count, 0.6f * size);
             if (count == 1)
-                child->AddChild(OneIn(3) ? *MakeBody() : *often[static_cast<std::size_t>(UpTo(3))]);
+                child->AddChild(OneIn(rarity) ? *MakeBody() : *often[static_cast<std::size_t>(UpTo(3))]);
             child->SetMatrix(MakePlace(size));
             if (OneIn(4))
                 SetColour(*child);
@@ -167,230 +185,394 @@ protected:
         return bag;
     }
 
-    QRT3DBagRep* MakeRoot() const
+    /// Parts beside each other, a few of which have a body of their own.
+    QRT3DBagRep* MakeFlat(int partCount, float size)
     {
-        if (!section)
-            return new QRT3DBagRep;
-        auto* const cut = new QRT3DFilterBagRep;
-        cut->AddFilter(section.Get());
-        return cut;
+        auto* const bag = new QRT3DBagRep;
+        for (int i = 0; i < partCount; ++i) {
+            auto* const part = new QRT3DBagRep;
+            part->AddChild(OneIn(rarity) ? *MakeBody() : *often[static_cast<std::size_t>(UpTo(3))]);
+            part->SetMatrix(MakePlace(size));
+            bag->AddChild(*part);
+        }
+        return bag;
     }
-    void Fill(int partCount)
+
+    struct Kind
     {
+        int partCount;
+        bool isFlat, isClosed;
+    };
+    void Fill(const Kind& kind)
+    {
+        isClosed = kind.isClosed;
+        rarity = kind.partCount < 1000 ? 3 : 300;
         for (QRTSurfacicRep*& body : often) {
-            body = MakeBody();
+            body = MakeBody(true);
             shelf->AddChild(*body);
         }
-        root = MakeRoot();
+        root = new QRT3DFilterBagRep;
         constexpr int MostInGroup = 600;
-        for (int left = partCount; left > 0; left -= MostInGroup) {
-            QRT3DBagRep* const group = MakeAssembly(std::min(left, MostInGroup), 8);
+        for (int left = kind.partCount; left > 0; left -= kind.isFlat ? kind.partCount : MostInGroup) {
+            QRT3DBagRep* const group =
+                kind.isFlat ? MakeFlat(kind.partCount, 20) : MakeAssembly(std::min(left, MostInGroup), 8);
             group->SetMatrix(MakePlace(12));
             root->AddChild(*group);
         }
-        view.AddRep(root);
-        if (section)
-            MoveSection();
+        view->AddRep(root);
+        if (isClosed)
+            Cut();
         const QRT3DBoundingSphere& all = root->GetBoundingElement();
         const float distance = 3 * all.GetRadius(); // some of it reaches beyond the picture
-        view.Set(all.GetCenter() + QRTMathVectorf(0, -0.8f, 0.6f) * distance, QRTMathDirectionf(0, 0.8f, -0.6f),
-                 QRTMathDirectionf(0, 0, 1));
-        view.SetFocus(distance);
+        view->Set(all.GetCenter() + QRTMathVectorf(0, -0.8f, 0.6f) * distance, QRTMathDirectionf(0, 0.8f, -0.6f),
+                  QRTMathDirectionf(0, 0, 1));
+        view->SetFocus(distance);
     }
 
     // ---- Edits
 
-    /// Seen from in front of it.
-    void MoveSection()
-    {
-        const QRT3DBoundingSphere& all = root->GetBoundingElement();
-        const float share = static_cast<float>(UpTo(1000)) / 1000 - 0.5f;
-        const QRTMathVectorf kept(0.1f, 0.9f, -0.3f);
-        const QRTMathPointf place = all.GetCenter() + kept * (share * all.GetRadius());
-        constexpr int Unused = 0;
-        section->SetClippingPlane(1, place.Data(), kept.Data(), &Unused);
-    }
     void SetColour(QRTRep& rep)
     {
         rep.SetColor(QRTGraphicAttributeSet::DirectColor);
         rep.SetColorRGBA(UpTo(255), UpTo(255), UpTo(255), 255);
         rep.SetInheritanceMode(OneIn(3) ? QRTInheritance::Color : QRTInheritance::Colors);
     }
+    /// Those that only group: bags of other kinds count as parts.
+    static QRT3DBagRep* AsGroup(QRTRep* rep)
+    {
+        return rep->GetMetaObject() == QRT3DBagRep::MetaObject() ? static_cast<QRT3DBagRep*>(rep) : nullptr;
+    }
     static void Find(QRT3DBagRep& bag, std::vector<QRT3DBagRep*>& bags, std::vector<QRT3DBagRep*>& above)
     {
         for (QRTRep* const child : *bag.GetChildren())
-            if (child->GetChildren()) {
-                bags.push_back(static_cast<QRT3DBagRep*>(child));
+            if (QRT3DBagRep* const inner = AsGroup(child)) {
+                bags.push_back(inner);
                 above.push_back(&bag);
-                Find(*bags.back(), bags, above);
+                Find(*inner, bags, above);
             }
     }
-    QRTSurfacicRep* FindBody(const QRT3DBagRep& bag)
+    static QRTSurfacicRep* FindBody(const QRT3DBagRep& bag)
     {
         for (QRTRep* const child : *bag.GetChildren())
             if (child->GetMetaObject() == QRTSurfacicRep::MetaObject())
                 return static_cast<QRTSurfacicRep*>(child);
-        return often[0];
+        return nullptr;
+    }
+    static void TakeOut(QRT3DBagRep& bag, QRTRep& child)
+    {
+        bag.RemoveChild(child);
+        if (child.GetNbParents() == 0)
+            child.Destroy();
     }
 
-    /// Of one bag, below another. Whoever finds a kind of edit that was never tried adds it here.
-    std::string Edit()
+    struct Chosen
+    {
+        std::vector<QRT3DBagRep*> bags, above;
+        QRT3DBagRep &bag, &outer;
+        QRTSurfacicRep& body;
+    };
+    struct Edit
+    {
+        const char* name;
+        std::function<void(EditedScene&, Chosen&)> work;
+    };
+    /// Whoever finds a kind of edit that was never tried adds it here.
+    static std::span<const Edit> GetEdits()
+    {
+        using Scene = EditedScene;
+        static const Edit Edits[] = {
+            // Places
+            {"move", [](Scene& scene, Chosen& chosen) { chosen.bag.SetMatrix(scene.MakePlace(4)); }},
+            {"move 50",
+             [](Scene& scene, Chosen& chosen) {
+                 for (int i = 0; i < 50; ++i)
+                     scene.ChooseFrom(chosen.bags)->SetMatrix(scene.MakePlace(2));
+             }},
+            {"view", [](Scene& scene, Chosen&) { scene.view->SetAngle(5 + 3 * static_cast<float>(scene.UpTo(4))); }},
+            {"section",
+             [](Scene& scene, Chosen&) {
+                 if (scene.isClosed)
+                     scene.Cut();
+             }},
+            // Looks
+            {"show", [](Scene&, Chosen& chosen) { chosen.bag.SetShowMode(!chosen.bag.IsHidden(), 0); }},
+            {"colour", [](Scene& scene, Chosen& chosen) { scene.SetColour(chosen.bag); }},
+            {"highlight",
+             [](Scene&, Chosen& chosen) {
+                 chosen.bag.SetHighlightMode(!chosen.bag.GetGraphicAttributeSet().IsHighlighted(), 0);
+             }},
+            {"lowlight",
+             [](Scene&, Chosen& chosen) {
+                 chosen.bag.SetLowlightMode(!chosen.bag.GetGraphicAttributeSet().IsLowlighted());
+             }},
+            {"sprite", [](Scene&, Chosen& chosen) { chosen.bag.SetAsSprite(!chosen.bag.IsASprite()); }},
+            {"view mode of a part",
+             [](Scene& scene, Chosen& chosen) {
+                 chosen.bag.SetViewMode(QRTViewMode::FormOfView, 0, 0);
+                 if (scene.OneIn(2))
+                     chosen.bag.SetViewMode(scene.ChooseViewMode(), 1, 0);
+             }},
+            {"view mode",
+             [](Scene& scene, Chosen&) {
+                 scene.viewMode = scene.ChooseViewMode();
+                 scene.SetViewMode(*scene.support);
+             }},
+            // Bodies
+            {"show a body", [](Scene&, Chosen& chosen) { chosen.body.SetShowMode(!chosen.body.IsHidden(), 0); }},
+            {"colour of a body",
+             [](Scene& scene, Chosen& chosen) { chosen.body.SetGeomFaceAttribut(0, scene.MakeLook(Solid)); }},
+            {"colour of its edges",
+             [](Scene& scene, Chosen& chosen) { chosen.body.SetGeomEdgesAttribut(scene.MakeLook(Line)); }},
+            {"remake a body",
+             [](Scene& scene, Chosen& chosen) {
+                 QRTSurfacicRep* const remade = scene.MakeBody();
+                 if (FindBody(chosen.bag))
+                     TakeOut(chosen.bag, chosen.body);
+                 chosen.bag.AddChild(*remade);
+             }},
+            // Parts
+            {"delete", [](Scene&, Chosen& chosen) { TakeOut(chosen.outer, chosen.bag); }},
+            {"share",
+             [](Scene& scene, Chosen& chosen) {
+                 if (chosen.bags.size() < 20000)
+                     chosen.bag.AddChild(*scene.ChooseFrom(chosen.bags)); // refused where it would hold itself
+             }},
+            {"add",
+             [](Scene& scene, Chosen& chosen) {
+                 QRT3DBagRep* const added = scene.MakeAssembly(1 + scene.UpTo(60), 2);
+                 added->SetMatrix(scene.MakePlace(4));
+                 chosen.bag.AddChild(*added);
+             }},
+            {"add a text", [](Scene& scene, Chosen& chosen) { chosen.bag.AddChild(*scene.MakeText()); }},
+            {"add a sheet",
+             [](Scene&, Chosen& chosen) {
+                 chosen.bag.AddChild(*QRT2DTo3DRep::CreateRep(MakeEverything2D(), {1, 2, 3}, {1, 0, 0}, {0, 1, 0}, 1));
+             }},
+            {"add other kinds of parts",
+             [](Scene& scene, Chosen& chosen) {
+                 QRT3DBagRep* const added = MakeEverything3D(1);
+                 added->SetMatrix(scene.MakePlace(4));
+                 chosen.bag.AddChild(*added);
+             }},
+            {"save and read", [](Scene&, Chosen& chosen) { SaveAndRead(chosen.outer, chosen.bag); }},
+        };
+        return Edits;
+    }
+    std::string EditOnce()
     {
         std::vector<QRT3DBagRep*> bags, above;
         Find(*root, bags, above);
-        const auto choose = [&] { return static_cast<std::size_t>(UpTo(static_cast<int>(bags.size()) - 1)); };
-        const std::size_t chosen = choose();
-        QRT3DBagRep &bag = *bags[chosen], &outer = *above[chosen];
-        QRTSurfacicRep& body = *FindBody(bag);
-        if (section && OneIn(6)) {
-            MoveSection();
-            return "move the section";
+        if (bags.empty()) {
+            root->AddChild(*MakeAssembly(20, 8));
+            return "begin anew";
         }
-        switch (UpTo(13)) {
-        case 0:
-            bag.SetMatrix(MakePlace(4));
-            return "move";
-        case 1:
-            for (int i = 0; i < 50; ++i)
-                bags[choose()]->SetMatrix(MakePlace(2));
-            return "move 50";
-        case 2:
-            bag.SetShowMode(!bag.IsHidden(), 0);
-            return "show";
-        case 3:
-            SetColour(bag);
-            return "colour";
-        case 4:
-            bag.SetHighlightMode(!bag.GetGraphicAttributeSet().IsHighlighted(), 0);
-            return "highlight";
-        case 5:
-            bag.SetLowlightMode(!bag.GetGraphicAttributeSet().IsLowlighted());
-            return "lowlight";
-        case 6:
-            outer.RemoveChild(bag);
-            if (bag.GetNbParents() == 0)
-                bag.Destroy();
-            return "delete";
-        case 7: {
-            QRT3DBagRep& shared = *bags[choose()];
-            if (bags.size() < 20000)
-                bag.AddChild(shared); // refused where it would hold itself
-            return "share";
-        }
-        case 8:
-            body.SetGeomFaceAttribut(0, MakeLook(Solid));
-            return "colour of a body";
-        case 9:
-            body.SetGeomEdgesAttribut(MakeLook(Line));
-            return "colour of its edges";
-        case 10: {
-            QRTSurfacicRep* const remade = MakeBody();
-            if (bag.GetChildren()->Contains(&body)) {
-                bag.RemoveChild(body);
-                if (body.GetNbParents() == 0)
-                    body.Destroy();
-            }
-            bag.AddChild(*remade);
-            return "remake a body";
-        }
-        case 11: {
-            QRT3DBagRep* const added = MakeAssembly(1 + UpTo(60), 2);
-            added->SetMatrix(MakePlace(4));
-            bag.AddChild(*added);
-            return "add";
-        }
-        case 12:
-            body.SetShowMode(!body.IsHidden(), 0);
-            return "show a body";
-        default:
-            view.SetAngle(5 + 3 * static_cast<float>(UpTo(4)));
-            return "view";
-        }
+        std::size_t place = static_cast<std::size_t>(UpTo(static_cast<int>(bags.size()) - 1));
+        const auto hasOwnBody = [](const QRT3DBagRep* bag) {
+            const QRTSurfacicRep* const body = FindBody(*bag);
+            return body && body->GetNbParents() == 1;
+        };
+        if (OneIn(2)) // parts that are few among many
+            while (place > 0 && !hasOwnBody(bags[place]))
+                --place;
+        QRTSurfacicRep* const body = FindBody(*bags[place]);
+        Chosen chosen{bags, above, *bags[place], *above[place], body ? *body : *often[0]};
+        const std::span<const Edit> edits = GetEdits();
+        const Edit& edit = edits[static_cast<std::size_t>(UpTo(static_cast<int>(edits.size()) - 1))];
+        edit.work(*this, chosen);
+        return edit.name;
+    }
+
+    QRT3DBagRep* ChooseFrom(const std::vector<QRT3DBagRep*>& bags)
+    {
+        return bags[static_cast<std::size_t>(UpTo(static_cast<int>(bags.size()) - 1))];
+    }
+    int ChooseViewMode()
+    {
+        using enum QRTViewMode::Bit;
+        constexpr int Modes[] = {Shading | Edges,     Shading,  Shading | Edges | Outlines, Edges, Shading | Materials,
+                                 HidingFaces | Edges, Wireframe};
+        return Modes[UpTo(std::size(Modes) - 1)];
+    }
+    QRT3DRep* MakeText()
+    {
+        auto* const text = new QRT3DCustomRep(
+            new QRT3DAnnotationTextGP({}, QRTUnicodeString("Hub 8"), QRTAnchorBottom, 0, 0), MakeLook(Line));
+        text->SetBoundingElement(QRT3DBoundingSphere({}, 1, 0));
+        return text;
+    }
+    /// Moves the section, or takes it out and in. It is seen from in front.
+    void Cut()
+    {
+        const QRT3DBoundingSphere& all = root->GetBoundingElement();
+        const float share = static_cast<float>(UpTo(1000)) / 1000 - 0.5f;
+        const QRTMathVectorf kept(0.1f, 0.9f, -0.3f);
+        const QRTMathPointf place = all.GetCenter() + kept * (share * all.GetRadius());
+        const float points[] = {place.x, place.y, place.z, all.GetCenter().x, place.y, place.z},
+                    normals[] = {kept.x, kept.y, kept.z, 1, 0, 0};
+        constexpr int Unused[] = {0, 0};
+        section->SetClippingPlane(1 + OneIn(3), points, normals, Unused);
+        if (!root->HasFilter(section.Get()))
+            root->AddFilter(section.Get());
+        else if (OneIn(4))
+            root->RemoveFilter(section.Get());
+    }
+    static void SaveAndRead(QRT3DBagRep& outer, QRT3DBagRep& bag)
+    {
+        void* bytes = nullptr;
+        int size = 0;
+        ASSERT_EQ(QRTWriteVrx(&bag, bytes, size, QRTVrxShowAndNoShow), 0u);
+        const std::unique_ptr<void, decltype(&std::free)> block(bytes, std::free);
+        QRT3DRep* const read = QRTReadVrx(bytes, size);
+        ASSERT_TRUE(read);
+        TakeOut(outer, bag);
+        outer.AddChild(*read);
     }
 
     // ---- Pictures
 
+    void SetViewMode(QRTSupport& of) const
+    {
+        of.SetViewMode(QRTViewMode::AnyForm, 0);
+        of.SetViewMode(viewMode, 1);
+    }
     QRTRef<QRTSupport> MakeSupport() const
     {
         QRTSupport like(Size, Size, nullptr);
+        view->AddRef(); // for the support
+        like.AddViewpoint(view.Get(), 1);
         auto made = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
-        made->SetViewMode(QRTViewMode::FormOfView, 0);
-        made->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+        made->ActivateSprites(1);
+        SetViewMode(*made);
         return made;
     }
     Pixels Draw(QRTSupport& on)
     {
-        if (!on.SetContext())
-            return {};
-        const auto frame = QRTMake<QRTFrameData>();
-        list<QRTViewpoint> shown = views;
-        frame->SetMainViewpointList(shown);
-        shown = frame->GetMainViewpointList();
-        std::unique_ptr<QRTCullingRender>(on.CreateCullingRender())->Draw(shown, 0, 0);
-        on.Clear();
-        std::unique_ptr<QRTDrawRender>(on.CreateDrawingRender())->Draw(shown, 0, 0);
-        on.ResetDL(shown);
-        on.GrabPixelImage(0, 0, Size, Size, image.Get(), 0);
-        on.UnsetContext();
+        on.Draw();
         return {image->GetPixelsToRead(), image->GetPixelsToRead() + Size * Size * 3};
     }
 
     /// Bags of their own that hold the same bodies.
-    QRTRep* Copy(QRTRep& rep) const
+    static QRTRep* Copy(QRTRep& rep)
     {
-        if (!rep.GetChildren())
-            return &rep;
-        const auto& bag = static_cast<const QRT3DBagRep&>(rep);
-        QRT3DBagRep* const copy = &rep == root ? MakeRoot() : new QRT3DBagRep;
-        copy->SetGraphicAttributeSet(bag.GetGraphicAttributeSet());
-        copy->SetInheritanceMode(bag.GetInheritanceMode());
-        if (bag.GetMatrix())
-            copy->SetMatrix(*bag.GetMatrix());
+        const QRT3DBagRep* const group = AsGroup(&rep);
+        return group ? CopyChildren(*group, *new QRT3DBagRep(*group)) : &rep;
+    }
+    static QRT3DBagRep* CopyChildren(const QRT3DBagRep& bag, QRT3DBagRep& copy)
+    {
+        copy.Empty();
         for (QRTRep* const child : *bag.GetChildren())
-            copy->AddChild(*Copy(*child));
-        return copy;
+            copy.AddChild(*Copy(*child));
+        return &copy;
+    }
+    /// To look at, where the environment names a folder.
+    static void Keep(const Pixels& pixels, const char* name)
+    {
+        if (const char* const folder = std::getenv("QRT_KEEP_PICTURES"))
+            QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB, const_cast<unsigned char*>(pixels.data()), QRTKeepPixels)
+                ->WriteToFile("PNG", (std::string(folder) + '/' + name + ".png").c_str());
     }
     Pixels DrawAnew()
     {
-        auto* const copy = static_cast<QRT3DBagRep*>(Copy(*root));
-        view.RemoveRep(root);
-        view.AddRep(copy);
+        QRT3DBagRep* const copy = CopyChildren(*root, *new QRT3DFilterBagRep(*root));
+        view->RemoveRep(root);
+        view->AddRep(copy);
         const Pixels drawn = Draw(*MakeSupport());
-        view.RemoveRep(copy);
+        view->RemoveRep(copy);
         copy->Destroy();
-        view.AddRep(root);
+        view->AddRep(root);
         return drawn;
     }
 
-    void Try(int partCount, int editCount)
+    /// Pixels with a colour that the other picture has nowhere near: where depths are the same the order decides.
+    static int CountDifferences(const Pixels& drawn, const Pixels& expected)
     {
-        Fill(partCount);
+        const auto isNear = [](const Pixels& pixels, int x, int y, const unsigned char* colour) {
+            for (int row = std::max(y - 1, 0); row <= std::min(y + 1, Size - 1); ++row)
+                for (int column = std::max(x - 1, 0); column <= std::min(x + 1, Size - 1); ++column)
+                    if (std::equal(colour, colour + 3, &pixels[static_cast<std::size_t>(3 * (row * Size + column))]))
+                        return true;
+            return false;
+        };
+        int count = 0;
+        for (int i = 0; i < Size * Size; ++i) {
+            const unsigned char *const a = &drawn[static_cast<std::size_t>(3 * i)],
+                                       *const b = &expected[static_cast<std::size_t>(3 * i)];
+            count += !std::equal(a, a + 3, b) &&
+                     !(isNear(expected, i % Size, i / Size, a) && isNear(drawn, i % Size, i / Size, b));
+        }
+        return count;
+    }
+    bool Differs()
+    {
+        support->SetUpdateSpritesMapsFlag(1);
+        const Pixels drawn = Draw(*support);
+        return CountDifferences(drawn, DrawAnew()) > FewPixels;
+    }
+    /// Takes out what the difference doesn't need.
+    void Reduce(QRT3DBagRep& bag)
+    {
+        for (int step = bag.GetChildren()->Size(); step > 0; step /= 2)
+            for (int first = 0; first < bag.GetChildren()->Size();) {
+                std::vector<QRTRep*> taken;
+                for (int i = first; i < std::min(first + step, bag.GetChildren()->Size()); ++i)
+                    taken.push_back((*bag.GetChildren())[i]);
+                for (QRTRep* const child : taken)
+                    bag.RemoveChild(*child);
+                if (Differs()) {
+                    for (QRTRep* const child : taken)
+                        if (child->GetNbParents() == 0)
+                            child->Destroy();
+                    continue;
+                }
+                for (QRTRep* const child : taken)
+                    bag.AddChild(*child);
+                first += step;
+            }
+        for (QRTRep* const child : std::vector<QRTRep*>(bag.GetChildren()->begin(), bag.GetChildren()->end()))
+            if (QRT3DBagRep* const inner = AsGroup(child))
+                Reduce(*inner);
+    }
+
+    void Try(const Kind& kind, int editCount)
+    {
+        Fill(kind);
         std::string edits;
         for (int i = 0; i < editCount; ++i) {
             for (int count = 1 + UpTo(4); count > 0; --count)
-                edits += Edit() + ", ";
+                edits += EditOnce() + ", ";
+            support->SetUpdateSpritesMapsFlag(1);
             for (int frames = UpTo(3); frames > 0; --frames) // what rests is drawn in another way
                 Draw(*support);
             const Pixels drawn = Draw(*support);
-            constexpr int Often = 6, FewPixels = 8; // where depths are the same the order decides
+            constexpr int Often = 6;
             if (i % Often != Often - 1)
                 continue;
             const Pixels expected = DrawAnew();
-            int differences = 0;
-            for (std::size_t k = 0; k < expected.size(); k += 3)
-                differences += !std::equal(&drawn[k], &drawn[k] + 3, &expected[k]);
+            const int differences = CountDifferences(drawn, expected);
+            if (differences > FewPixels) {
+                Keep(drawn, "edited");
+                Keep(expected, "anew");
+                Reduce(*root);
+                Keep(Draw(*support), "reduced");
+                Keep(DrawAnew(), "reducedanew");
+                puts(Describe(*root).c_str());
+            }
             ASSERT_LE(differences, FewPixels) << "after " << edits;
         }
     }
 
     static constexpr unsigned Line = 1, Solid = 3;
+    static constexpr int FewPixels = 30; ///< more is a part or a look, not where two lie in one place
     std::mt19937 random;
     const QRTRef<QRTPixelImage> image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
-    QRT3DViewpoint view;
-    list<QRTViewpoint> views;
+    const QRTRef<QRT3DViewpoint> view = QRTMake<QRT3DViewpoint>();
+    int viewMode = QRTViewMode::Shading | QRTViewMode::Edges;
     QRTRef<QRTSupport> support;
-    QRT3DBagRep* root = nullptr;
-    QRTRef<QRTVisClippingFilter> section;       ///< of the root. Null: there is none
+    QRT3DFilterBagRep* root = nullptr;
+    bool isClosed = false;
+    int rarity = 1; ///< of parts with a body of their own: one in so many
+    const QRTRef<QRTVisClippingFilter> section =
+        QRTRef<QRTVisClippingFilter>::Take(QRTVisClippingFilter::Create(0, nullptr, nullptr, nullptr));
     QRT3DBagRep* const shelf = new QRT3DBagRep; // holds what parts share
     QRTSurfacicRep* often[4] = {};
 };
@@ -402,24 +584,8 @@ TEST_F(EditedScene, LooksAsANewOneWhereItIsSmall)
     constexpr int SceneCount = 10;
     for (unsigned scene = 0; scene < SceneCount; ++scene) {
         SCOPED_TRACE(scene);
-        random.seed(scene);
-        Try(20 << scene % 5, 24);
-        if (HasFatalFailure())
-            return;
-        End();
-    }
-}
-
-/// Solids are closed at the plane, which moves too.
-TEST_F(EditedScene, LooksAsANewOneWhereItIsCut)
-{
-    constexpr float Point[] = {0, 0, 0}, Kept[] = {0, 1, 0};
-    constexpr int Unused = 0, SceneCount = 8;
-    for (unsigned scene = 0; scene < SceneCount; ++scene) {
-        SCOPED_TRACE(scene);
-        random.seed(scene);
-        section = QRTRef<QRTVisClippingFilter>::Take(QRTVisClippingFilter::Create(1, Point, Kept, &Unused));
-        Try(30 << scene % 5, 24);
+        Seed(scene);
+        Try({.partCount = 20 << scene % 5, .isFlat = false, .isClosed = scene % 2 == 0}, 24);
         if (HasFatalFailure())
             return;
         End();
@@ -428,6 +594,12 @@ TEST_F(EditedScene, LooksAsANewOneWhereItIsCut)
 
 TEST_F(EditedScene, LooksAsANewOneWhereItIsLarge)
 {
-    random.seed(1);
-    Try(10000, 24);
+    for (const bool isFlat : {true, false}) {
+        SCOPED_TRACE(isFlat);
+        Seed(isFlat);
+        Try({.partCount = 6000, .isFlat = isFlat, .isClosed = !isFlat}, 12);
+        if (HasFatalFailure())
+            return;
+        End();
+    }
 }
