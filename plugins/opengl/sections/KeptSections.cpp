@@ -12,8 +12,12 @@
 
 namespace QRTInternal {
 
+/// Long after the last section its memory goes.
 void KeptSections::BeginView()
 {
+    constexpr int Many = 256;
+    if (++_viewsWithout == Many)
+        *this = {};
     _former.swap(_faces);
     _faces.clear();
     _lentCount = 0;
@@ -83,6 +87,8 @@ void KeptSections::Find()
     constexpr std::uint32_t IgnoresNormals = CutOrder::IgnoresNormals, IsInwards = CutOrder::IsInwards;
     const std::size_t first = _faces.size();
     const std::span<Solid> all(_solids.data(), _toldCount);
+    if (!all.empty())
+        _viewsWithout = 0;
     _known.Begin();
     for (Solid& told : all) {
         told.solid.ignoresNormals = told.key & IgnoresNormals;

@@ -91,6 +91,7 @@ private:
     std::size_t _toldCount = 0, _current = 0, _count = 0;
     std::uint32_t _number = 0; ///< of the next solid
     int _stream = 0;
+    int _viewsWithout = 0;        ///< solids, up to now
     std::size_t _countBefore = 0; ///< this stream
     bool _areHighlighted = false, _areSheets = false;
     bool _areTold = false, _isBegun = false;
