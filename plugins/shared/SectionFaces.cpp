@@ -13,6 +13,7 @@ namespace QRTInternal {
 namespace {
 
 using Node = QRTSectionTree::Node;
+using Kind = SectionFace::Side::Kind;
 
 double GetTurn(const Node& a, const Node& b) ///< its cosine
 {
@@ -158,22 +159,33 @@ SectionFaceFinder::Part SectionFaceFinder::Fill() const
     Part part;
     const Contours& contours = _cut.contours;
     for (std::size_t i = 0; i < contours.loose.size(); i += 2)
-        part.border.push_back({contours.loose[i], contours.loose[i + 1], false});
+        part.border.push_back({contours.loose[i], contours.loose[i + 1], Kind::End});
     if (contours.ends.empty())
         return part;
     const QRTMathPlane plane(QRTMathPoint(contours.points.front()), _cut.outwards);
+    std::vector<QRTMathPointf> points; // of what is closed
     std::vector<float> flat;
     std::vector<std::int32_t> sizes;
+    std::size_t number = 0;
     contours.ForEach([&](std::span<const QRTMathPointf> contour) {
-        for (std::size_t i = 0; i < contour.size(); ++i) {
+        const bool isWall = !_cut.areWalls.empty() && _cut.areWalls[number++];
+        if (_cut.isTouched && !isWall) // there is none
+            return;
+        for (std::size_t i = 0; i < contour.size(); ++i)
+            part.border.push_back(
+                {contour[i], contour[i + 1 < contour.size() ? i + 1 : 0], isWall ? Kind::Wall : Kind::End});
+        if (isWall)
+            return;
+        for (const QRTMathPointf& point : contour) {
             double u, v;
-            plane.Project(QRTMathPoint(contour[i]), u, v);
+            plane.Project(QRTMathPoint(point), u, v);
             flat.insert(flat.end(), {static_cast<float>(u), static_cast<float>(v)});
-            part.border.push_back({contour[i], contour[i + 1 < contour.size() ? i + 1 : 0], false});
         }
+        points.insert(points.end(), contour.begin(), contour.end());
         sizes.push_back(static_cast<std::int32_t>(contour.size()));
     });
-    std::vector<QRTMathPointf> points = contours.points;
+    if (sizes.empty())
+        return part;
     const auto isConvex = [&] { // and runs round once
         int turns = 0;
         const std::size_t count = points.size();
@@ -237,8 +249,10 @@ void SectionFaceFinder::GoDown(Sides sides, Part part, std::vector<SectionFace>&
     const auto hasFace = [&](const Sides& s) { return s.above != s.below && (s.above != Kept) == _looksUp; };
     if (std::abs(turn) < Smooth && node.above != node.below &&
         !(isKnown(up) && isKnown(down) && hasFace(up) == hasFace(down))) {
-        above.border.insert(above.border.end(), seam.begin(), seam.end());
-        below.border.insert(below.border.end(), seam.begin(), seam.end());
+        for (const auto& [from, to, kind] : seam) {
+            above.border.push_back({from, to, kind});
+            below.border.push_back({to, from, kind});
+        }
     }
     GoDown(up, std::move(above), faces);
     GoDown(down, std::move(below), faces);
@@ -250,6 +264,10 @@ void SectionFaceFinder::Split(const Node& node, const Part& part, Part& above, P
     const auto measure = [&](const QRTMathPointf& point) {
         const double height = Measure(node, _cut.origin + QRTMathVector(QRTMathPoint(point) - QRTMathPoint()));
         return std::abs(height) <= _hair ? 0 : height;
+    };
+    const QRTMathVector upwards(node.plane[0], node.plane[1], node.plane[2]);
+    const auto isAbove = [&](const SectionFace::Side& side) { // the face, which lies on the left of it
+        return upwards * (_cut.outwards ^ QRTMathVector(side.to - side.from)) > 0;
     };
     for (const auto& triangle : part.triangles) {
         const double heights[] = {measure(triangle[0]), measure(triangle[1]), measure(triangle[2])};
@@ -275,18 +293,22 @@ void SectionFaceFinder::Split(const Node& node, const Part& part, Part& above, P
             above.triangles.push_back({up[0], up[i - 1], up[i]});
         for (std::size_t i = 2; i < down.size(); ++i)
             below.triangles.push_back({down[0], down[i - 1], down[i]});
-        if (met.size() == 2)
-            seam.push_back({met[0], met[1], true});
+        if (met.size() == 2) {
+            SectionFace::Side side{met[0], met[1], Kind::Corner};
+            if (!isAbove(side))
+                std::swap(side.from, side.to);
+            seam.push_back(side);
+        }
     }
     for (const SectionFace::Side& side : part.border) {
         const double from = measure(side.from), to = measure(side.to);
         if ((from >= 0 && to >= 0) || (from <= 0 && to <= 0)) {
-            (from >= 0 && to >= 0 ? above : below).border.push_back(side);
+            ((from == 0 && to == 0 ? isAbove(side) : from + to > 0) ? above : below).border.push_back(side);
             continue;
         }
         const QRTMathPointf point = Cut(side.from, side.to, from, to);
-        (from > 0 ? above : below).border.push_back({side.from, point, side.isCorner});
-        (from > 0 ? below : above).border.push_back({point, side.to, side.isCorner});
+        (from > 0 ? above : below).border.push_back({side.from, point, side.kind});
+        (from > 0 ? below : above).border.push_back({point, side.to, side.kind});
     }
 }
 
@@ -297,9 +319,9 @@ void SectionFaceFinder::DropSeams(std::vector<SectionFace>& faces, std::size_t f
         for (std::size_t k = i + 1; k < faces.size(); ++k)
             std::erase_if(faces[i].border, [&](const SectionFace::Side& side) {
                 const auto isSame = [&](const SectionFace::Side& other) {
-                    return other.isCorner && side.from == other.from && side.to == other.to;
+                    return other.kind == Kind::Corner && side.from == other.to && side.to == other.from;
                 };
-                return side.isCorner && std::erase_if(faces[k].border, isSame) > 0;
+                return side.kind == Kind::Corner && std::erase_if(faces[k].border, isSame) > 0;
             });
 }
 

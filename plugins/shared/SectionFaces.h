@@ -16,7 +16,11 @@ struct SectionFace
     struct Side
     {
         QRTMathPointf from, to;
-        bool isCorner; ///< where it meets the face of another plane; else the solid ends there
+        enum Kind : std::uint8_t {
+            End,  ///< of the solid, in its face
+            Wall, ///< of a wall that lies in the plane: the solid ends there by itself, and this is an edge of its own
+            Corner, ///< where the face meets that of another plane
+        } kind;
     };
     std::int32_t node; ///< of the tree: its plane
     bool looksUp;      ///< towards the plane's positive side, which goes

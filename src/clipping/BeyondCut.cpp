@@ -179,19 +179,19 @@ bool LiesBeyond(const HalfSpace& kept, const QRT4x4Matrix& toCut, const QRTRep& 
     return (leaf.GetLeafContent(content) || GetHeldFaces(leaf, content)) && LiesBeyond(kept, toCut, content.pieces);
 }
 
-bool LiesBeyond(const QRTSectionTree& cut, const QRT4x4Matrix& toCut, const QRTRep& leaf,
-                const QRT3DBoundingSphere& sphere)
+bool EndsIn(QRTSectionTree::Answer answer, const QRTSectionTree& cut, const QRT4x4Matrix& toCut, const QRTRep& leaf,
+            const QRT3DBoundingSphere& sphere)
 {
-    const auto isGone = [&](const auto& self, std::int32_t number) {
+    const auto isAll = [&](const auto& self, std::int32_t number) {
         if (number < 0)
-            return number == QRTSectionTree::Removed;
+            return number == answer;
         const auto& [plane, above, below] = cut.nodes[static_cast<std::size_t>(number)];
         const HalfSpace lower{{plane[0], plane[1], plane[2]}, plane[3]};
-        const bool isGoneAbove = self(self, above), isGoneBelow = self(self, below);
-        return (isGoneAbove && isGoneBelow) || (isGoneAbove && LiesBeyond(lower, toCut, leaf, sphere)) ||
-               (isGoneBelow && LiesBeyond(lower.GetOther(), toCut, leaf, sphere));
+        const bool isAllAbove = self(self, above), isAllBelow = self(self, below);
+        return (isAllAbove && isAllBelow) || (isAllAbove && LiesBeyond(lower, toCut, leaf, sphere)) ||
+               (isAllBelow && LiesBeyond(lower.GetOther(), toCut, leaf, sphere));
     };
-    return !cut.nodes.empty() && isGone(isGone, 0);
+    return !cut.nodes.empty() && isAll(isAll, 0);
 }
 
 } // namespace QRTInternal

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "clipping/QRTSectionTree.h"
+
 #include <algorithm>
 #include <span>
 
@@ -7,7 +9,6 @@ class QRT3DBoundingSphere;
 class QRT4x4Matrix;
 class QRTRep;
 struct QRTLeafPiece;
-struct QRTSectionTree;
 
 namespace QRTInternal {
 
@@ -25,8 +26,8 @@ inline double GetReachOverCut(double usual, double pixel)
 bool LiesBeyond(const HalfSpace& kept, const QRT4x4Matrix& toCut, std::span<const QRTLeafPiece> pieces);
 bool LiesBeyond(const HalfSpace& kept, const QRT4x4Matrix& toCut, const QRTRep& leaf,
                 const QRT3DBoundingSphere& sphere);
-/// The same for a cut of several planes, which may have corners.
-bool LiesBeyond(const QRTSectionTree& cut, const QRT4x4Matrix& toCut, const QRTRep& leaf,
-                const QRT3DBoundingSphere& sphere);
+/// For a cut of several planes, which may have corners: whether all of the body goes, or all of it stays.
+bool EndsIn(QRTSectionTree::Answer answer, const QRTSectionTree& cut, const QRT4x4Matrix& toCut, const QRTRep& leaf,
+            const QRT3DBoundingSphere& sphere);
 
 } // namespace QRTInternal

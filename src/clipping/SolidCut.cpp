@@ -19,6 +19,8 @@ namespace QRTInternal {
 /// By how often the contours run round it.
 bool SolidCut::Holds(const QRTMathPoint& inPlane) const
 {
+    if (isTouched)
+        return false;
     const QRTMathVectorf point(inPlane - origin),
         size(std::abs(static_cast<float>(outwards.x)), std::abs(static_cast<float>(outwards.y)),
              std::abs(static_cast<float>(outwards.z)));
@@ -59,6 +61,7 @@ void SolidCutter::Begin(const HalfSpace& kept, const QRTMathPoint& middle, doubl
     TakeTurn(turn);
     _lowest = 0;
     _facets.clear();
+    _walls.clear();
 }
 
 void SolidCutter::TakeTurn(const SolidTurn& turn)
@@ -82,8 +85,9 @@ void SolidCutter::AddTriangles(ForEachTriangle forEachTriangle, const float* ver
             facet.heights[corner] = _up * QRTMathVectorf(facet.corners[corner].Data()) + _offset;
         const auto& [a, b, c] = facet.heights;
         const float lowest = std::min({a, b, c});
+        const bool isInPlane = std::max({a, b, c}) <= _hair && lowest >= -_hair;
         _lowest = std::min(_lowest, lowest);
-        if (!(std::max({a, b, c}) > _hair && lowest <= _reach)) // or some is no number
+        if (!isInPlane && !(std::max({a, b, c}) > _hair && lowest <= _reach)) // or some is no number
             return false;
         bool isTurned = _isInwards;
         if (_asksNormals) {
@@ -94,7 +98,11 @@ void SolidCutter::AddTriangles(ForEachTriangle forEachTriangle, const float* ver
             std::swap(facet.corners[1], facet.corners[2]);
             std::swap(facet.heights[1], facet.heights[2]);
         }
-        _facets.push_back(facet);
+        const auto& [from, to, last] = facet.corners;
+        if (!isInPlane)
+            _facets.push_back(facet);
+        else if (((to - from) ^ (last - from)) * _up < 0)
+            _walls.push_back({from, to, last});
         return false;
     });
 }
@@ -149,7 +157,9 @@ void SolidCutter::Finish(SolidCut& cut)
     cut.origin = QRTMathPoint(_origin);
     cut.outwards = _outwards;
     cut.contours.Clear();
-    if (_lowest >= -_hair) // it only touches the plane
+    cut.areWalls.clear();
+    cut.isTouched = _lowest >= -_hair;
+    if (cut.isTouched && _walls.empty())
         return;
     const int gaps = Cut(0, cut.contours);
     const float lift = std::min(Beside * _maker.GetSize(), _reach - _hair);
@@ -160,6 +170,31 @@ void SolidCutter::Finish(SolidCut& cut)
         std::swap(cut.contours, _other);
     }
     cut.contours.DropStraightOn();
+    if (!_walls.empty())
+        cut.contours.ForEach(
+            [&](std::span<const QRTMathPointf> contour) { cut.areWalls.push_back(EndsAtWall(contour)); });
+    if (cut.isTouched)
+        cut.contours.loose.clear();
+}
+
+/// It goes on inwards from wherever one looks, as a few places tell.
+bool SolidCutter::EndsAtWall(std::span<const QRTMathPointf> contour) const
+{
+    constexpr std::size_t Places = 7;
+    constexpr float Inwards = 1e-3f; // of a side
+    for (std::size_t i = 0; i < contour.size(); i += contour.size() / Places + 1) {
+        const QRTMathPointf &from = contour[i], &to = contour[i + 1 < contour.size() ? i + 1 : 0];
+        const QRTMathPointf place = from + (to - from) * 0.5f + ((to - from) ^ _up) * Inwards;
+        const auto holds = [&](const std::array<QRTMathPointf, 3>& wall) {
+            for (int corner = 0; corner < 3; ++corner)
+                if (((wall[(corner + 1) % 3] - wall[corner]) ^ (place - wall[corner])) * _up > 0)
+                    return false;
+            return true;
+        };
+        if (std::ranges::none_of(_walls, holds))
+            return false;
+    }
+    return true;
 }
 
 /// Each triangle gives a way from where its border rises to where it falls back. Where it passes a side is told from the upper end of

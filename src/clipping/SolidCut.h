@@ -4,6 +4,7 @@
 #include "clipping/PolygonCuts.h"
 #include "primitives3d/SolidTurn.h"
 
+#include <array>
 #include <span>
 #include <vector>
 
@@ -22,6 +23,9 @@ struct SolidCut
     QRTMathPoint origin;
     QRTMathVector outwards; ///< the plane's normal, towards what went
     Contours contours;
+    std::vector<bool>
+        areWalls; ///< of contours: a wall of the solid lies in them, and ends it there by itself. Empty: none is
+    bool isTouched = false; ///< … but nothing of it went: the plane cuts none
 
     bool Holds(const QRTMathPoint& inPlane) const; ///< whether it lies in the solid
 };
@@ -51,6 +55,7 @@ private:
                       const WallNormals& normals);
     void TakeTurn(const SolidTurn& turn);
     int Cut(float lift, Contours& contours);
+    bool EndsAtWall(std::span<const QRTMathPointf> contour) const;
 
     QRTMathPointf _origin;
     QRTMathVectorf _up; // to what stays
@@ -58,6 +63,7 @@ private:
     QRTMathVector _outwards;
     bool _asksNormals = false, _isInwards = false; // else its triangles tell the outside
     std::vector<Facet> _facets;
+    std::vector<std::array<QRTMathPointf, 3>> _walls; // that lie in the plane, and look to what went
     ContourMaker _maker;
     Contours _other;
 };

@@ -25,6 +25,15 @@ SolidWalls FindWalls(std::span<const QRTLeafPiece> pieces);
 /// Whether most of what has the colour of the cut has texture coordinates, too. None: all faces are alike in that.
 std::optional<bool> HasPictureOnMost(const SolidWalls& walls);
 
+/// The first of its edges, or outlines: others look alike. Null: there are none.
+inline const QRTLeafPiece* FindEdge(std::span<const QRTLeafPiece> pieces)
+{
+    for (const QRTLeafPiece& piece : pieces)
+        if (piece.isEdge || piece.opcode == QRTDrawEdge3D || piece.isOutline)
+            return &piece;
+    return nullptr;
+}
+
 /// Of the finest level. Skins may lie beside the body.
 inline bool IsWall(const QRTLeafPiece& piece)
 {

@@ -250,6 +250,7 @@ private:
     void CopySettings(const QRTCullingRender& other);
     void OpenCutOf(QRTSectionTree tree);
     bool IsCutAway(const QRTRep& rep) const;
+    bool EndsIn(QRTSectionTree::Answer answer, const OpenCut& cut, const QRTRep& rep) const; ///< all of it
     void StopRecording();
     QRTChosenLeaves ChooseLeaves(const QRTLeafBlock& block, int inside) const;
     QRTChosenLeaves LeaveOutLayers(const QRTChosenLeaves& chosen, std::span<const std::uint32_t> shown) const;

@@ -90,10 +90,14 @@ int QRTCullingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
 bool QRTCullingRender::IsCutAway(const QRTRep& rep) const
 {
     return !_openCuts.empty() && !_furtive && rep.IsA3DRep() && !rep.GetChildren() &&
-           std::ranges::any_of(_openCuts, [&](const OpenCut& cut) {
-               return QRTInternal::LiesBeyond(cut.tree, GetProduct() * cut.fromScene, rep,
-                                              static_cast<const QRT3DRep&>(rep).GetBoundingElement());
-           });
+           std::ranges::any_of(_openCuts,
+                               [&](const OpenCut& cut) { return EndsIn(QRTSectionTree::Removed, cut, rep); });
+}
+
+bool QRTCullingRender::EndsIn(QRTSectionTree::Answer answer, const OpenCut& cut, const QRTRep& rep) const
+{
+    return QRTInternal::EndsIn(answer, cut.tree, GetProduct() * cut.fromScene, rep,
+                               static_cast<const QRT3DRep&>(rep).GetBoundingElement());
 }
 
 /// Of its outlines, where these are shown and it has no edges.
@@ -108,10 +112,8 @@ static QRTGraphicAttributeSet GetLookOfEdges(const QRTRep& rep, bool withOutline
     const auto* const refinable = isKnown ? nullptr : QRTInternal::As<QRTVizVertexBufferRep>(&rep);
     if (refinable && refinable->GetSet(QRTVizFaces) && (withOutlines || refinable->GetSet(QRTVizEdges)))
         return refinable->GetOutlineLook(areFacesLit);
-    const auto edge = std::ranges::find_if(content.pieces, [](const QRTLeafPiece& piece) {
-        return piece.isEdge || piece.opcode == QRTDrawEdge3D || piece.isOutline;
-    });
-    return edge == content.pieces.end() ? QRTGraphicAttributeSet() : edge->look;
+    const QRTLeafPiece* const edge = QRTInternal::FindEdge(content.pieces);
+    return edge ? edge->look : QRTGraphicAttributeSet();
 }
 
 /// Of its finest level. Those of bodies as they hold them, since these are drawn.
@@ -136,7 +138,10 @@ void QRTCullingRender::BeginSolid(const QRTRep& rep)
 {
     if (!_displayList || !_displayList->IsCutOpen() || rep.GetChildren())
         return;
-    _displayList->BeginSolid(CutOrder::GetKey(QRTInternal::GetSolidTurn(rep)),
+    const bool staysWhole = rep.IsA3DRep() && std::ranges::all_of(_openCuts, [&](const OpenCut& cut) {
+                                return EndsIn(QRTSectionTree::Kept, cut, rep);
+                            });
+    _displayList->BeginSolid(CutOrder::GetKey(QRTInternal::GetSolidTurn(rep)) | (staysWhole ? CutOrder::StaysWhole : 0),
                              GetLookOfEdges(rep, ViewMode(QRTViewMode::Outlines), !ViewMode(QRTViewMode::HidingFaces)));
     std::vector<QRTLeafPiece> faces = GetFaces(rep);
     for (QRTLeafPiece& face : faces)

@@ -336,6 +336,7 @@ static constexpr QRTDisplayList::Streams Closed =
 
 void QRTDisplayList::BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges)
 {
+    SetValue(QRTPendingValue, edges.GetColorWord(), Closed | Only(QRTInDepth));
     SetValue(QRTCutSolid, GetSolidWord(key, edges), Closed | Only(QRTInDepth));
 }
 

@@ -186,7 +186,7 @@ QRTDisplayList::WrittenLeaves::WrittenLeaves(const QRTLeafRun& leaves, int strea
 void QRTDisplayList::WriteLeaves(Entries& entries, Written& written, const QRTLeafRun& leaves, int stream)
 {
     const QRTLeafBlock::Kinds& kinds = *leaves.block->kinds;
-    constexpr std::size_t EntriesOfMatrix = 2, EntriesOfSolid = 2, EntriesOfPiece = 5, EntriesOfLook = 42;
+    constexpr std::size_t EntriesOfMatrix = 2, EntriesOfSolid = 3, EntriesOfPiece = 5, EntriesOfLook = 42;
     const std::size_t ofLeaf = EntriesOfMatrix + EntriesOfSolid + EntriesOfPiece * kinds.mostPieces +
                                (leaves.block->looks.empty() ? 0 : EntriesOfLook);
     entries.Reserve(ofLeaf * leaves.chosen.count);
@@ -241,6 +241,8 @@ std::uint32_t QRTDisplayList::WriteChild(Entries& entries, Written& written, con
         }
         isOpen = true;
         if (written.tellsSolids) {
+            const QRTLeafPiece* const edge = FindEdge(content.pieces);
+            entries.AddWithin(edge ? edge->look.GetColorWord() : 0, QRTPendingValue);
             entries.AddWithin(GetSolidWord(CutOrder::GetKey(GetSolidTurn(content.GetWalls())),
                                            (pieces.empty() ? borders : pieces).front().look),
                               QRTCutSolid); // faces bring the look of their edges

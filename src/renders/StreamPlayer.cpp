@@ -172,7 +172,7 @@ int QRTDrawRender::Player::PlayState(int i)
 
     case QRTViewpointCopy:       _viewpoint = AsPointer<QRTViewpoint>(word); break;
     case QRTViewportCopy:        _viewport = AsPointer<QRTViewport>(word); break;
-    case QRTCutSolid:            render.BeginSolid(static_cast<std::uint32_t>(word), {static_cast<std::uint32_t>(word >> 32), 0}); break;
+    case QRTCutSolid:            render.BeginSolid(static_cast<std::uint32_t>(word), {static_cast<std::uint32_t>(word >> 32), _pending}); break;
     case QRTCutWalls:            render.SetWallsOfSolid(*AsPointer<const QRTInternal::SolidWalls>(word)); break;
     case QRTReferenceValue:      render._referenceValue = AsInt(word); break;
     case QRTTextCounter:         render._geomTextNumber = *AsPointer<const int>(word); break;

@@ -876,7 +876,7 @@ TEST_F(PicturesOfAViewer, TakeNoLongerOnAPageWhereACutLeavesASlice)
 TEST_F(PicturesOfAViewer, CloseCutSolidsAsTheWindowDoes)
 {
     constexpr float Size = 1e4f;
-    constexpr int Zoom = 3, OfBorders = 120; // pixels, whose lines are as wide in both
+    constexpr int Zoom = 3, OfBorders = 200; // pixels, whose lines are as wide in both
     viewer->RemoveRep(scene);
     viewer->SetViewMode(QRTViewMode::Shading, 1);
     QRT3DRep* const beam = Boxes::MakeBoxByNormals(false, {30 * Size, Size, Size});

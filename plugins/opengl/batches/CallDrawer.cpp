@@ -19,11 +19,6 @@ const void* At(std::size_t offset)
 
 } // namespace
 
-bool CallDrawer::Manner::TellsSolids() const
-{
-    return isCapping || (viewKind & ProgramKind::Cut && lineKind & ProgramKind::UnderFaces);
-}
-
 CallDrawer::CallDrawer(const Stage& stage)
     : _stage(stage),
       _drawElementsFrom(CardContext::Find<PFNGLDRAWELEMENTSINSTANCEDBASEVERTEXBASEINSTANCEPROC>(
@@ -142,8 +137,8 @@ void CallDrawer::Point(const Call& call)
         Bind(MaterialUnit, places.materials);
     if (places.levels)
         Bind(LevelUnit, places.levels);
-    if (_manner.TellsSolids())
-        Bind(OrderUnit, places.order);
+    if (_manner.TellsCutLeaves())
+        Bind(CutLeafUnit, places.areCut);
     Bind(LeafUnit, places.leaves);
     Bind(FrameUnit, places.frames);
 }
@@ -153,8 +148,6 @@ void CallDrawer::Point(const Call& call)
 DrawState::Offset CallDrawer::GetOffset() const
 {
     constexpr float Ahead = -1.f / 64;
-    if (_manner.isCapping) // of parts that touch each other the nearest back is wanted
-        return {};
     if (_manner.AreSurfacesAhead())
         return {Ahead, 0, -_manner.mostOffset};
     if (_manner.offsetFactor == 0 && _manner.offsetUnits == 0)
@@ -180,8 +173,6 @@ DrawState CallDrawer::GetState(const Call& call, std::uint32_t kind) const
         state.offset = GetOffset();
     if (!isFilled)
         state.lineWidth = _manner.wireWidth;
-    else if (kind & ProgramKind::Rims)
-        state.lineWidth = std::max(look.width, _rims.width);
     if (_manner.areMarksOnTop && kind & (ProgramKind::Symbols | ProgramKind::Pixels))
         state.depth.isWritten = true;
     if (_manner.tellsFaces && mode == GL_LINES) // they lie over glass
@@ -237,8 +228,7 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t more, std::uint32_t& k
     const Look& look = _stage.GetLook(call.look);
     const bool isSurface = mode == GL_TRIANGLES;
     const bool isLitSurface =
-        isSurface &&
-        (_manner.isCapping || (look.kind & ProgramKind::Lit && (_manner.showsColours || _manner.shownInstead)));
+        isSurface && look.kind & ProgramKind::Lit && (_manner.showsColours || _manner.shownInstead);
     constexpr std::uint32_t Pictures = ProgramKind::Textured | ProgramKind::MadeCoordinates;
     const bool isParted = _manner.pixels != Pass::Pixels::All && !_manner.shownInstead && IsParted(call);
     if (more == ProgramKind::Parted && !isParted)
@@ -246,25 +236,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t more, std::uint32_t& k
     kind = look.kind | _manner.viewKind | (isParted ? std::uint32_t{ProgramKind::Parted} : 0);
     if (isParted && _manner.hasBorders)
         kind |= ProgramKind::Bordered;
-    if (_manner.surfaces == Surfaces::TellPlanes && !_manner.isCapping)
+    if (_manner.surfaces == Surfaces::TellPlanes)
         kind |= ProgramKind::TellsPlane;
-    if (_manner.isCapping) {
-        const bool isLetter = look.kind & ProgramKind::Pixels;
-        if (!isLitSurface || isLetter || look.filling != GL_FILL || _manner.filling != GL_FILL) // wires stay open
-            return false;
-        const bool isOfLines = more & (ProgramKind::Rims | ProgramKind::AtEdges);
-        if (look.isBorderAlone ? !isOfLines : !look.isClosed && !(more & ProgramKind::Rims))
-            return false;
-        kind = (look.kind & ~Pictures) | ProgramKind::Lit;
-        if (more & ProgramKind::CapColour && !(look.kind & ProgramKind::Lit))
-            kind |= ProgramKind::Unlit;
-        constexpr std::uint32_t Others = ProgramKind::CapCount | ProgramKind::AtEdges;
-        if (more & ProgramKind::CapColour && !(more & Others) && look.rule != TextureRule::Reflection)
-            kind |= look.kind & ProgramKind::Textured;
-        if (more & ProgramKind::Rims && _rims.areOnFaces && TakesOpacity(look.rule) && !look.reflects)
-            kind |= look.kind & Pictures;
-        kind |= isOfLines ? _manner.viewKind : _manner.viewKind & ProgramKind::Fenced;
-    }
     if (isLitSurface)
         kind |= more;
     else if (_manner.drawn == Pass::Drawn::Backs ||
@@ -306,8 +279,7 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t more, std::uint32_t& k
         kind |= ProgramKind::Pieces;
     else if (call.kind == Call::Kept)
         kind |= ProgramKind::LeafColours;
-    if (isSurface && !(kind & (ProgramKind::Rims | ProgramKind::CapCount)) &&
-        (isCut ? call.pieces.materials : call.places.materials))
+    if (isSurface && (isCut ? call.pieces.materials : call.places.materials))
         kind |= ProgramKind::LeafMaterials;
     if (isCut ? call.pieces.levels : call.places.levels)
         kind |= ProgramKind::Levels;
@@ -317,8 +289,7 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t more, std::uint32_t& k
 void CallDrawer::Draw(const Call& call, std::uint32_t more)
 {
     if (call.kind == Call::Other) {
-        if (_manner.drawn != Pass::Drawn::Backs && more != ProgramKind::Parted && !_manner.isCapping &&
-            !_manner.shownInstead) {
+        if (_manner.drawn != Pass::Drawn::Backs && more != ProgramKind::Parted && !_manner.shownInstead) {
             DrawState state = _manner.state;
             if (_manner.surfaces == Surfaces::TellPlanes) // which others don't know
                 state.channels[1] = state.channels[2] = 0;
@@ -351,18 +322,6 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t more
         program.Apply(look, kind, _manner.coversBlurred ? 1 : 0);
     _applied.program = &program;
     _applied.look = call.look;
-    if (kind & ProgramKind::Rims) {
-        glUniform1i(program.firstRim, _rims.first);
-        glUniform1i(program.areOnFaces, _rims.areOnFaces);
-    }
-    if ((kind & ProgramKind::CapCrowd) == ProgramKind::CapCrowd)
-        glUniform2i(program.orderBits, _order.known, _order.counted);
-    if (kind & (ProgramKind::Rims | ProgramKind::AtEdges)) {
-        glUniform3f(program.borderLook, look.pattern, look.patternRatio, std::max(look.width, _rims.width));
-        glUniform1i(program.blackLines, !_rims.areBlack || look.isLentToLines                                  ? 0
-                                        : (call.kind == Call::Cut ? call.pieces.colours : call.places.colours) ? 2
-                                                                                                               : 1);
-    }
     if ((kind & ProgramKind::Parted) == ProgramKind::Parted)
         glUniform1i(program.showsOpaque, more == ProgramKind::Parted ? static_cast<GLint>(_manner.pixels) : 0);
     if (kind & (ProgramKind::UnderFaces | ProgramKind::OnFaces | ProgramKind::FaceDepths))
@@ -445,8 +404,8 @@ void CallDrawer::DrawPieces(const Pieces& pieces, const ShapeProgram& program)
     Bind(ColourUnit, pieces.colours);
     Bind(MaterialUnit, pieces.materials);
     Bind(LevelUnit, pieces.levels);
-    if (_manner.TellsSolids())
-        Bind(OrderUnit, pieces.order);
+    if (_manner.TellsCutLeaves())
+        Bind(CutLeafUnit, pieces.areCut);
     const std::uint32_t most = (_isInterrupted ? MostInHurry : MostCorners) / pieces.cornerCount;
     for (std::uint32_t drawn = 0; drawn < pieces.count; drawn += most) {
         if (drawn > 0 && IsInterrupted())

@@ -34,10 +34,9 @@ public:
         std::uint32_t lineKind = 0;     ///< … and other lines
         std::uint32_t markKind = 0;     ///< … and marks, letters and pictures
         float depthPlace[2] = {0, 0};   ///< where their depths were taken, from a pixel's middle …
-        bool haveCaps = false;          ///< … and whether some are those of cuts
+        bool haveCuts = false;          ///< … and whether some are those of cuts
         bool sortsBodyLines = false;    ///< by NearestDepths, before all faces and others
         bool tellsWidths = false;       ///< of the same, see CrowdedEdges::BeginRods
-        bool isCapping = false;         ///< of closed bodies alone
         GLenum filling = GL_FILL;       ///< of looks that are filled
         float wireWidth = 1;            ///< of looks that are not, in pixels
         bool areWiresOnFaces = false;   ///< they take no offset
@@ -54,11 +53,12 @@ public:
         bool showsColours = true;                ///< of surfaces
         Surfaces surfaces = Surfaces::Offset;
 
-        bool TellsSolids() const; ///< apart, by their CutOrder
+        /// To edges that may lie in the plane of a cut.
+        bool TellsCutLeaves() const { return viewKind & ProgramKind::Cut && lineKind & ProgramKind::UnderFaces; }
         bool AreSurfacesAhead() const { return surfaces == Surfaces::Ahead; }
         std::array<float, 3> GetFacePlace() const ///< as IsUnderFace of shaders wants it
         {
-            return {depthPlace[0], depthPlace[1], static_cast<float>(haveCaps)};
+            return {depthPlace[0], depthPlace[1], static_cast<float>(haveCuts)};
         }
     };
     /// Where the card finds what the stage held: buffers, and the textures that show them.
@@ -76,14 +76,6 @@ public:
     void Begin(const Manner& manner, const Staged& staged);
     void Forget(); ///< others draw meanwhile, or may have bound what the last call needs no more
     void DrawIn(const DrawState& state) { _manner.state = state; } ///< what comes until the next Begin
-    struct Rims
-    {
-        int first = 0;
-        bool areOnFaces = false, areBlack = false; ///< black: unless they are lent a colour
-        float width = 1;                           ///< unless they are lent another one
-    };
-    void SetRims(const Rims& rims) { _rims = rims; }   ///< for kinds that draw them
-    void SetOrder(OrderBits order) { _order = order; } ///< … that count a crowd
     /// With bits of ProgramKind that this pass asks of lit surfaces. Parted: it shows nothing else.
     void Draw(const Call& call, std::uint32_t more);
     bool IsParted(const Call& call) const; ///< where pictures are
@@ -127,8 +119,6 @@ private:
     ShapePrograms _programs;
     Applied _applied;
     std::uint32_t _usedArrays = 0; // a bit for each attribute
-    Rims _rims;
-    OrderBits _order;
     GLuint _arrays = 0;
     std::function<bool()> _isInterrupted;
     // Null: the card has none

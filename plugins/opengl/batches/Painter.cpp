@@ -99,7 +99,7 @@ void Painter::ShowFaceDepths(GLuint depths, bool isBehind)
     SetLinesApart(false);
 }
 
-void Painter::HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveCaps, bool areLinesApart, bool isBehind)
+void Painter::HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveCuts, bool areLinesApart, bool isBehind)
 {
     UseFaceDepths(depths, depths && areAmongEdges ? std::uint32_t{ProgramKind::FaceDepths} : 0,
                   !depths    ? 0
@@ -107,7 +107,7 @@ void Painter::HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveCaps, b
                              : std::uint32_t{ProgramKind::UnderFaces},
                   depths != 0 && !isBehind);
     FindDepthPlace(_manner);
-    _manner.haveCaps = haveCaps;
+    _manner.haveCuts = haveCuts;
     SetLinesApart(areLinesApart);
 }
 
@@ -301,9 +301,6 @@ void Painter::UploadView()
         const LineDepths::Step step = LineDepths::GetStepOfGlass(view);
         LineDepths::BringNearer(view, {-step.ofDepth, -step.ofPixel});
     }
-    for (float* row = view.projection; _shift != std::array{0.f, 0.f} && row < std::end(view.projection); row += 4)
-        for (int i = 0; i < 2; ++i)
-            row[i] += 2 * _shift[i] / view.size[i] * row[3];
     glBufferData(GL_UNIFORM_BUFFER, sizeof view, &view, GL_STREAM_DRAW);
 }
 
@@ -319,11 +316,6 @@ void Painter::DrawNext(const Shape& shape, std::uint32_t look, const Instance& i
 
 void Painter::MakeRoom()
 {
-    if (_wantsCapLines != _showsCapLines) { // not for solids of the same kind, between which it came and went
-        if (_manner.isCapping)
-            Flush();
-        _showsCapLines = _wantsCapLines;
-    }
     if (KeepsOrder()) // what was gathered comes before what is drawn now
         Gather();
     if (_stage.IsFull(_calls.GetMostTexels()))
@@ -332,12 +324,8 @@ void Painter::MakeRoom()
 
 void Painter::Gather()
 {
-    const std::function<void()> gatherer = std::exchange(_gatherer, nullptr);
-    if (!gatherer)
-        return;
-    const bool wantsCapLines = std::exchange(_wantsCapLines, _showsCapLines); // what it adds came before that
-    gatherer();
-    _wantsCapLines = wantsCapLines;
+    if (const std::function<void()> gatherer = std::exchange(_gatherer, nullptr))
+        gatherer();
 }
 
 void Painter::Flush()
@@ -354,10 +342,7 @@ void Painter::Flush()
         const DrawnIn drawnIn(_manner.state); // the last one leaves nothing behind
         const CallDrawer::Staged staged = Send();
         _drawer.Begin(_manner, staged);
-        if (_manner.isCapping)
-            DrawForCap();
-        else
-            DrawPasses(staged);
+        DrawPasses(staged);
         _drawer.End();
         if (_buffers.AreMany())
             _buffers.Done();
@@ -456,7 +441,7 @@ void Painter::DrawTubes(CallDrawer::Manner manner, const CallDrawer::Staged& sta
     if (depths) {
         BindFaceDepths(depths);
         manner.lineKind = ProgramKind::UnderFaces;
-        manner.haveCaps = false;
+        manner.haveCuts = false;
         FindDepthPlace(manner);
         manner.sortsBodyLines = SortBodyLines(depths);
         manner.tellsWidths = areFading;
@@ -483,7 +468,7 @@ bool Painter::SortBodyLines(GLuint depths)
     if (pixels < many || _manner.viewKind || _manner.joinsLines)
         return false;
     const GLuint nearest = _nearestDepths.Find(depths, width, height);
-    glActiveTexture(GL_TEXTURE0 + SumTextureUnit); // caps bind their own
+    glActiveTexture(GL_TEXTURE0 + SeenTextureUnit);
     glBindTexture(GL_TEXTURE_2D, nearest);
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
     return true;
@@ -494,7 +479,7 @@ void Painter::TakeCopies(const Pass& pass)
     if (!pass.reads.Has(Target::ColourBefore))
         return;
     const GLuint colours = _whole->CopyColours();
-    glActiveTexture(GL_TEXTURE0 + SumTextureUnit); // caps bind their own
+    glActiveTexture(GL_TEXTURE0 + SeenTextureUnit);
     glBindTexture(GL_TEXTURE_2D, colours);
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
 }
@@ -540,7 +525,6 @@ void Painter::Forget()
 {
     _gatherer = nullptr;
     _drawer.SetInterruption(nullptr);
-    _viewChanged |= std::exchange(_shift, {0, 0}) != std::array{0.f, 0.f};
     EndRound();
 }
 
@@ -562,7 +546,6 @@ void Painter::GiveBack()
 {
     Rest();
     _buffers.GiveBack();
-    _capPainter.GiveBack();
 }
 
 template <class Row>
@@ -584,7 +567,7 @@ CallDrawer::Staged Painter::Send()
                            .count = static_cast<std::uint32_t>(call.instances.size()),
                            .leaves = _tables[Leaves],
                            .frames = _tables[Frames],
-                           .order = _tables[Order]};
+                           .areCut = _tables[Cut]};
             _instances.insert(_instances.end(), call.instances.begin(), call.instances.end());
         } else if (call.kind == Call::Cut && !call.pieces.list) {
             Pieces& pieces = call.pieces;
@@ -596,7 +579,7 @@ CallDrawer::Staged Painter::Send()
             pieces.list = _tables[PieceList];
             pieces.leaves = _tables[Leaves];
             pieces.frames = _tables[Frames];
-            pieces.order = _tables[Order];
+            pieces.areCut = _tables[Cut];
             areStagedCut |= !pieces.pointPage || !pieces.cornerPage;
         }
     }
@@ -607,8 +590,8 @@ CallDrawer::Staged Painter::Send()
         return staged;
     ShowBuffer(_tables[Leaves], GL_RGBA32F, Fill(_stage.GetLeaves()));
     ShowBuffer(_tables[Frames], GL_RGBA32F, Fill(_stage.GetFrames()));
-    if (_manner.TellsSolids())
-        ShowBuffer(_tables[Order], GL_R32UI, Fill(_stage.GetOrder()));
+    if (_manner.TellsCutLeaves())
+        ShowBuffer(_tables[Cut], GL_R32UI, Fill(_stage.GetCutLeaves()));
     if (const GLuint instances = Fill(_instances))
         for (Call& call : _calls.GetAll())
             if (call.kind == Call::Instances)

@@ -7,7 +7,6 @@
 #include "opengl/gl/BufferTexture.h"
 #include "opengl/gl/StreamBuffers.h"
 #include "opengl/meshes/ShapeStore.h"
-#include "opengl/sections/CapPainter.h"
 #include "opengl/targets/NearestDepths.h"
 
 #include <algorithm>
@@ -40,46 +39,18 @@ public:
 
     const View& GetView() const { return _view; }
     void SetView(const View& view);              ///< draws what was gathered under the last one
-    void SetCuts(std::vector<View::Four> table); ///< the tree, and what is closed; their sizes stand in the view
+    void SetCuts(std::vector<View::Four> table); ///< their tree, whose size stands in the view
 
     /// Surfaces show this kind of program's picture in place of their own, and nothing else is drawn. 0: all as usual.
     void ShowInstead(std::uint32_t kind);
 
-    // What is drawn between them serves to close solids at the view's planes, and is not seen itself.
-    void BeginCap(const CapPainter::Former& former, const CapPainter::Faces& faces);
-    int CountCapLayers(const CapPainter::Faces& faces); ///< of a cap that the view has
-    bool EndCap(); ///< false: there was too much of it. It is wanted once more, up to the next EndCap
-    /// Where in the picture that is seen which comes now. Single shapes may lie anywhere unless they are expected.
-    void ExpectInCap(const PixelRectangle& place) { _cap.place = _cap.place | place; }
-    void ExpectShapes(bool on) { _areShapesExpected = on; }
-    const PixelRectangle& GetCapPlace() const { return _cap.place; }
-    enum class CapLines { None, Later, OnFaces, Alone };
-    void SetCapLineWidth(float pixels) { _capLineWidth = pixels; }
-    /// Of this view from now on. Later: over these faces come others. Alone: they are all that shows. Black: but where something
-    /// lends them a colour …
-    void SetCapLines(CapLines lines, bool areBlack)
-    {
-        _capLines = lines;
-        _areCapLinesBlack = areBlack;
-    }
-    void ShowColours(bool on); ///< … but for solids that show their faces all the same, while this is on
-    void ShowCapLines(bool on) { _wantsCapLines = on; } ///< of the solids that come now
-    bool ShowsCapLines() const { return _wantsCapLines; }
-    bool OutlinesCaps() const { return _capLines > CapLines::Later; }
-    bool HasCapOutlines() const { return _capPainter.HasOutlines(); }
-    void DrawCapOutlines(bool areHidden, bool areOnFaces); ///< thin ones may fade, see MarkFadingEdges
-    void TellCapOutlines() { _capPainter.TellOutlines(); } ///< to the edges that come now
-    void ForgetCapOutlines()
-    {
-        _capPainter.ForgetOutlines();
-        _widestCapOutline = 0;
-    }
+    void ShowColours(bool on); ///< of surfaces; else they only hide what lies behind them
 
     /// Outlines tell by them what hides them. 0: as depths tell alone.
     void ShowFaceDepths(GLuint depths, bool isBehind); ///< only what is hidden is wanted
     /// Other lines: the planes of faces hide them, up to the next ShowFaceDepths. Behind: only what these hide is wanted.
     /// Apart: lines have depths of their own, see Picture::BeginLines.
-    void HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveCaps, bool areLinesApart, bool isBehind = false);
+    void HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveCuts, bool areLinesApart, bool isBehind = false);
     /// … by the faces in it. Null: no more. Where they crowd they grow faint. Null: they don't
     void HideBodyLines(Picture* picture, ScreenQuad* quad, CrowdedEdges* crowds)
     {
@@ -141,11 +112,7 @@ public:
     ShapeStore& GetStore() { return _store; }
 
     // See CallList::Add
-    void Draw(std::uint32_t shape, std::uint32_t look, const Instance& instance)
-    {
-        _cap.isAnywhere |= !_areShapesExpected;
-        _calls.Add(shape, look, instance);
-    }
+    void Draw(std::uint32_t shape, std::uint32_t look, const Instance& instance) { _calls.Add(shape, look, instance); }
     void Draw(std::uint32_t shape, std::uint32_t look, const Places& places, std::uint32_t colour)
     {
         _calls.Add(shape, look, places, colour);
@@ -174,14 +141,13 @@ public:
     void DeleteAfterwards(GLuint texture) { _oldTextures.push_back(texture); }
 
 private:
-    enum Table { Leaves, Frames, Order, PieceList, Points, Corners, TableCount };
+    enum Table { Leaves, Frames, Cut, PieceList, Points, Corners, TableCount };
 
     void Gather();
     void EndRound();
     void UploadView();
     template <class Value>
     void Change(Value& manner, Value value);
-    void BeginCapSample();
     void UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint32_t lineKind, bool areUnderMarks);
     void SetLinesApart(bool on);
     static void BindGlass(GLuint depths);
@@ -215,21 +181,10 @@ private:
     bool SortBodyLines(GLuint depths);
     void TakeCopies(const Pass& pass); ///< of what it reads
     void HideInTruePlace(bool on, bool tellsPlane);
-    void DrawForCap();
-    void DrawForCap(const CapPainter::Step& step);
-    PixelRectangle FindCapPlace() const;
-    float FindCapLineWidth();
-    void DrawCrowds();
-    std::optional<CapPainter::Step> FindCrowd();
 
     View _view;
     std::vector<View::Four> _cuts;
-    std::array<float, 2> _shift = {0, 0}; ///< of all that is seen, in pixels
-    bool _viewChanged = true, _showsCapLines = true, _wantsCapLines = true;
-    CapLines _capLines = CapLines::None;
-    bool _areCapLinesBlack = false;
-    float _capLineWidth = 1, _widestCapOutline = 0;
-    bool _areShapesExpected = false;
+    bool _viewChanged = true;
     CallDrawer::Manner _manner;
     std::vector<Pass> _passes = {{}};
     bool _isPlayedForEach = false;   ///< see SetPassesOfPlay
@@ -256,24 +211,6 @@ private:
     GLuint _tables[TableCount] = {};
     StreamBuffers _buffers;
     ShapeStore _store;
-    CapPainter _capPainter;
-    struct Cap
-    {
-        CapPainter::Former former;
-        int sample = 0, samples = 1;                  ///< of a smooth picture, each by itself
-        PixelRectangle place;                         ///< see ExpectInCap
-        bool isAnywhere = false;                      ///< some shape was not expected
-        CapPainter::Faces faces;                      ///< in which they end
-        float lineWidth = 1;                          ///< of its widest lines
-        CapLayers::Target target = CapLayers::Counts; ///< into which its content is drawn now
-        std::optional<CapPainter::Step> crowd;        ///< … where that is counted
-        bool isWhole = false;                         ///< all of it is here: the other targets follow at once
-        bool isBegun = false;                         ///< some of it is gone already
-        bool haveFaces = false;                       ///< solids that come now, not lines alone
-        bool hasGaps = false;                         ///< see CapPainter::Surface
-        bool hasPictures = false;                     ///< on solids among glass: their cut faces hide
-    };
-    Cap _cap; ///< that is closed now
     std::vector<GLuint> _oldTextures;
     // Of all calls, while they are sent
     std::vector<Instance> _instances;

@@ -46,7 +46,7 @@ struct Pieces
     GLuint list = 0; ///< the texture
     std::uint32_t first = 0, count = 0;
     std::uint32_t cornerCount = 0; ///< of the longest one
-    GLuint leaves = 0, frames = 0, colours = 0, materials = 0, levels = 0, order = 0;
+    GLuint leaves = 0, frames = 0, colours = 0, materials = 0, levels = 0, areCut = 0;
     bool mayBeHighlighted = false; ///< some of them
 };
 

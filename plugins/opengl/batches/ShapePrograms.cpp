@@ -14,8 +14,7 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) c
     glUniform1f(opacity, look.opacity);
     glUniform1i(isPrint, look.isPrint);
     glUniform1i(isCutFace, look.isCutFace);
-    if (kind & (ProgramKind::Lit | ProgramKind::Cut | ProgramKind::CapCount | ProgramKind::CapColour |
-                ProgramKind::UnderFaces))
+    if (kind & (ProgramKind::Lit | ProgramKind::Cut | ProgramKind::UnderFaces))
         glUniform1f(isClosed, look.isClosed);
     if (kind & ProgramKind::Lit && !(kind & ProgramKind::LeafMaterials)) {
         glUniform4fv(ambient, 1, look.ambient.data());
@@ -26,7 +25,7 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) c
     if (kind & ProgramKind::Textured) {
         glActiveTexture(GL_TEXTURE0 + PictureUnit);
         glBindTexture(GL_TEXTURE_2D, look.picture);
-        glBindSampler(PictureUnit, kind & ProgramKind::CapColour ? 0 : look.sampler); // that may know no coarser pixels
+        glBindSampler(PictureUnit, look.sampler);
         glUniform1i(pictureRule, static_cast<GLint>(look.rule));
         glUniform1f(mostPlaces, look.mostPlaces);
         glUniform2fv(repeats, 1, look.repeats.data());
@@ -49,8 +48,7 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) c
 
 const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, LightKind light)
 {
-    constexpr std::uint32_t Unlit =
-        ProgramKind::Unlit | ProgramKind::Normals | ProgramKind::Facing | ProgramKind::CapCount;
+    constexpr std::uint32_t Unlit = ProgramKind::Unlit | ProgramKind::Normals | ProgramKind::Facing;
     if (!(kind & ProgramKind::Lit) || kind & Unlit)
         light = {.passesRods = light.passesRods};
     return _programs.Get({kind, light}, [=, this] {
@@ -61,8 +59,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, LightKind light)
 
 void ShapePrograms::Expect(std::uint32_t kind, LightKind light)
 {
-    constexpr std::uint32_t Special = ProgramKind::Cut | ProgramKind::Fenced | ProgramKind::Rims |
-                                      ProgramKind::CapCount | ProgramKind::CapColour | ProgramKind::Textured |
+    constexpr std::uint32_t Special = ProgramKind::Cut | ProgramKind::Fenced | ProgramKind::Textured |
                                       ProgramKind::Symbols | ProgramKind::Pixels | ProgramKind::Normals |
                                       ProgramKind::Facing | ProgramKind::Shining;
     if (kind & Special)
@@ -112,12 +109,7 @@ ShapeProgram ShapePrograms::Make(std::uint32_t kind, LightKind light)
     known.leafColour = program.GetPlace("leafColour");
     known.cut = program.GetPlace("cut");
     known.level = program.GetPlace("level");
-    known.firstRim = program.GetPlace("firstRim");
-    known.areOnFaces = program.GetPlace("areOnFaces");
-    known.borderLook = program.GetPlace("borderLook");
-    known.blackLines = program.GetPlace("blackLines");
     known.facePlace = program.GetPlace("facePlace");
-    known.orderBits = program.GetPlace("orderBits");
     known.showsOpaque = program.GetPlace("showsOpaque");
     known.isWire = program.GetPlace("isWire");
     known.areHighlightsAlone = program.GetPlace("areHighlightsAlone");
@@ -139,22 +131,16 @@ ShapeProgram ShapePrograms::Make(std::uint32_t kind, LightKind light)
     glUniform1i(program.GetPlace("points"), PointUnit);
     glUniform1i(program.GetPlace("corners"), CornerUnit);
     glUniform1i(program.GetPlace("cuts"), CutTextureUnit);
-    glUniform1i(program.GetPlace("edgeDepths"), EdgeTextureUnit);
-    glUniform1i(program.GetPlace("rims"), EdgeTextureUnit);
-    glUniform1i(program.GetPlace("capPlanes"), EdgeTextureUnit);
     glUniform1i(program.GetPlace("faceDepths"), DepthTextureUnit);
     glUniform1i(program.GetPlace("facePlanes"), PlaneTextureUnit);
     glUniform1i(program.GetPlace("glassDepths"), GlassDepthUnit);
     glUniform1i(program.GetPlace("materials"), MaterialUnit);
     glUniform1i(program.GetPlace("levels"), LevelUnit);
-    glUniform1i(program.GetPlace("order"), OrderUnit);
+    glUniform1i(program.GetPlace("areCut"), CutLeafUnit);
     glUniform1i(program.GetPlace("rods"), RodTextureUnit);
     glUniform1i(program.GetPlace("rodDepths"), RodDepthUnit);
-    glUniform1i(program.GetPlace("seen"), SumTextureUnit);
-    glUniform1i(program.GetPlace("sums"), SumTextureUnit);
-    glUniform1i(program.GetPlace("tops"), SumTextureUnit);
-    glUniform1i(program.GetPlace("lowest"), SumTextureUnit);
-    glUniform1i(program.GetPlace("nearest"), SumTextureUnit);
+    glUniform1i(program.GetPlace("seen"), SeenTextureUnit);
+    glUniform1i(program.GetPlace("nearest"), SeenTextureUnit);
     if (light.shadows > 0)
         TakeShadows(program, static_cast<std::size_t>(light.shadows));
     return known;

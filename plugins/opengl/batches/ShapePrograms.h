@@ -21,7 +21,7 @@ enum TextureUnit : GLint {
     CornerUnit,
     MaterialUnit,
     LevelUnit,
-    OrderUnit,
+    CutLeafUnit,
     UnitCount
 };
 
@@ -30,9 +30,8 @@ struct ShapeProgram
 {
     Program program;
     GLint ambient, diffuse, specular, isHighlighted, opacity, isClosed, pictureRule, pictureFrame, reflects, pen,
-        symbol, leafColour, cut, level, firstRim, areOnFaces, borderLook, blackLines, facePlace, orderBits, showsOpaque,
-        isWire, areHighlightsAlone, shownSide, isPrint, isCutFace, tellsWidth, mostPlaces, repeats, fading,
-        isSmoothLetter;
+        symbol, leafColour, cut, level, facePlace, showsOpaque, isWire, areHighlightsAlone, shownSide, isPrint,
+        isCutFace, tellsWidth, mostPlaces, repeats, fading, isSmoothLetter;
 
     void Apply(const Look& look, std::uint32_t kind, float widening) const; ///< of lines. And comes into use
 };

@@ -11,10 +11,10 @@ std::uint32_t Stage::AddFrame(const WayToEye& toEye)
     return static_cast<std::uint32_t>(_frames.size() - 1);
 }
 
-std::uint32_t Stage::AddLeaf(const Affine& place, std::uint32_t order)
+std::uint32_t Stage::AddLeaf(const Affine& place, bool isCut)
 {
     _leaves.push_back(place);
-    _order.push_back(order);
+    _areCut.push_back(isCut);
     return static_cast<std::uint32_t>(_leaves.size() - 1);
 }
 
@@ -111,7 +111,7 @@ bool Stage::IsFull(std::size_t mostTexels) const
 void Stage::Clear()
 {
     _leaves.clear();
-    _order.clear();
+    _areCut.clear();
     _frames.clear();
     _looks.clear();
     _shapes.clear();

@@ -15,8 +15,8 @@ namespace QRTInternal {
 class Stage
 {
 public:
-    std::uint32_t AddFrame(const WayToEye& toEye);                       ///< what leaves stand in
-    std::uint32_t AddLeaf(const Affine& place, std::uint32_t order = 0); ///< in cuts: see CutOrder
+    std::uint32_t AddFrame(const WayToEye& toEye);                  ///< what leaves stand in
+    std::uint32_t AddLeaf(const Affine& place, bool isCut = false); ///< a plane goes through it
     std::uint32_t AddLook(const Look& look);
     const Look& GetLook(std::uint32_t number) const { return _looks[number]; }
     std::uint32_t AddShape(const void* key, const Shape& shape);
@@ -50,7 +50,7 @@ public:
 
     // What goes to the card
     const std::vector<Affine>& GetLeaves() const { return _leaves; }
-    const std::vector<std::uint32_t>& GetOrder() const { return _order; } ///< of the leaves
+    const std::vector<std::uint32_t>& GetCutLeaves() const { return _areCut; } ///< 1 for each that is
     const std::vector<Frame>& GetFrames() const { return _frames; }
     const std::vector<ShapePoint>& GetPoints() const { return _points; }
     const std::vector<std::uint32_t>& GetCorners() const { return _corners; }
@@ -58,7 +58,7 @@ public:
 
 private:
     std::vector<Affine> _leaves;
-    std::vector<std::uint32_t> _order;
+    std::vector<std::uint32_t> _areCut;
     std::vector<Frame> _frames;
     std::vector<Look> _looks;
     static constexpr std::uint32_t Passing = Shape::None - 1;

@@ -1,5 +1,6 @@
 #include "opengl/driver/QRTGLRender.h"
 
+#include "clipping/CutOrder.h"
 #include "environments/l_QRTVisInfiniteEnvironment.h"
 #include "looks/ColorEntries.h"
 
@@ -140,14 +141,13 @@ std::uint32_t QRTGLRender::GetFrame(Painter& painter)
     return (_parent ? _parent->_frameBelow : _frameBelow).Get(painter, add);
 }
 
-Instance QRTGLRender::GetInstance(Painter& painter, std::uint32_t turn)
+Instance QRTGLRender::GetInstance(Painter& painter)
 {
-    const std::uint32_t order = _drawing->GetCutOrder() | turn;
-    if (std::exchange(_leafOrder, order) != order)
+    const bool isCut = _drawing->IsCut();
+    if (std::exchange(_isLeafCut, isCut) != isCut)
         _leaf.Forget();
-    const auto add = [&] { return painter.GetStage().AddLeaf(_own, _leafOrder); };
-    const std::uint32_t colour = _drawing->IsClosing() ? _drawing->GetCutColour(_now->colour) : _now->colour;
-    return {_leaf.Get(painter, add), GetFrame(painter), colour};
+    const auto add = [&] { return painter.GetStage().AddLeaf(_own, _isLeafCut); };
+    return {_leaf.Get(painter, add), GetFrame(painter), _now->colour};
 }
 
 bool QRTGLRender::IsHighlighted() const
@@ -179,13 +179,10 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
         _drawing->GetStream() > QRTTransparent && _currentAttribute.GetType() < QRTGraphicAttributeSet::SurfaceType;
     const bool isLit = (_drawing->IsLit() && !isArea && !IsThinGlassOverItself()) || GetRenderMode() == HighlightMap;
     const std::uint32_t lit = isLit ? std::uint32_t{ProgramKind::Lit} : 0;
-    const bool isLentToLines = _drawing->IsClosing() && (_now->isLentToLines || AreLinesLentColor());
     const bool isHighlighted = IsHighlighted();
-    if (isClosed != _now->look.isClosed || lit != _now->look.kind || isLentToLines != _now->look.isLentToLines ||
-        isHighlighted != _now->isSurfaceHighlighted) {
+    if (isClosed != _now->look.isClosed || lit != _now->look.kind || isHighlighted != _now->isSurfaceHighlighted) {
         _now->isSurfaceHighlighted = isHighlighted;
         _now->look.isClosed = isClosed;
-        _now->look.isLentToLines = isLentToLines;
         _now->look.kind = lit;
         _now->surfaceLook.Forget();
     }
@@ -218,15 +215,14 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
     if (!_drawing->IsClosing()) {
         look.width = 1;
         look.pattern = Look::Solid;
-    } else if (!_knowsEdges || HasSections()) {
+    } else {
         if (!LineWidthInheritance())
             look.width = GetWidth(static_cast<int>(_now->edgesOfSolid.GetThickness()));
         if (!LineTypeInheritance())
             std::tie(look.pattern, look.patternRatio) = GetPattern(static_cast<int>(_now->edgesOfSolid.GetLineType()));
     }
     look.kind |= kind;
-    look.isBorderAlone = _now->isBorderAlone;
-    return kind || look.isBorderAlone ? add() : _now->surfaceLook.Get(painter, add);
+    return kind ? add() : _now->surfaceLook.Get(painter, add);
 }
 
 // ---- views
@@ -449,10 +445,9 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     const bool isLit = !IsLightingDisabled(); // some pictures tell parts by their colours, though the view is lit
     _drawing->SetLighting(isLit, !isLit && !GetSupport()->IsLightingDisabled());
     const bool hasExactLines = ViewMode(QRTViewMode::HidingFaces) && !ViewMode(QRTViewMode::Outlines);
-    _drawing->SetCapLines(GetCapLines(), GetWidth(1), ViewMode(QRTViewMode::HiddenEdges) != 0, hasExactLines);
+    _drawing->SetBorders(GetBorders(), ViewMode(QRTViewMode::HiddenEdges) != 0, hasExactLines);
     _drawing->SetLinesAlone(ViewMode(QRTViewMode::HidingFaces | QRTViewMode::WithoutHidden) != 0);
-    _drawing->ShowCapLines(ViewMode(Lines) != 0);
-    _drawing->ExpectOnCaps(hasHighlights, hasGlass);
+    _drawing->ShowBorders(ViewMode(Lines) != 0);
     _drawing->SetOutlinesExact(GetSupport()->GetLetter()->AreOutlinesExact());
     if (_colorMap) {
         Vec3 first[2] = {};
@@ -477,9 +472,9 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
 }
 
 /// Wherever edges or outlines show.
-Painter::CapLines QRTGLRender::GetCapLines() const
+CutBorders QRTGLRender::GetBorders() const
 {
-    using enum Painter::CapLines;
+    using enum CutBorders;
     if (ViewMode(QRTViewMode::HidingFaces))
         return Alone;
     const bool areLinesOnFaces =
@@ -704,7 +699,8 @@ ViewFacts QRTGLRender::GetViewFacts() const
 
 StreamContent QRTGLRender::GetContent(const QRTDisplayList& displayList, QRTVizElementType type) const
 {
-    const bool hasBorders = type == QRTInDepth && _drawing->GetSections().HasBorders();
+    const bool areHidden = type == QRTHiddenEdges && _drawing->MarksHiddenEdges(),
+               hasBorders = (type == QRTInDepth || areHidden) && _drawing->GetSections().HasBorders(areHidden);
     StreamContent content{.isEmpty = !displayList.ContainsGeometry(type) && !hasBorders,
                           .coversWideLines = displayList.CoversWideLines(),
                           .leavesDepth = displayList.LeavesDepths()};
@@ -727,10 +723,10 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
         _drawing->GetScene().SetLeafView(displayList.GetLeafView());
     QRTGLContext& context = *_picture->GetContext();
     _drawing->BeginList(plan, _picture->GetPicture(), context.GetQuad(), context.GetCrowdedEdges());
-    if (HasSections() && (type == QRTInDepth || type == QRTHighlightedInDepth))
+    if (type == QRTInDepth || type == QRTHighlightedInDepth || (type == QRTHiddenEdges && _drawing->MarksHiddenEdges()))
         DrawBordersOfCuts();
     QRTDrawRender::DrawDL(displayList, type);
-    if (HasSections() && type == QRTHighlightedInDepth)
+    if (type == QRTHighlightedInDepth)
         DrawBordersOfCuts();
     _drawing->EndList(plan);
     _areOthersBehind |=
@@ -774,16 +770,11 @@ void QRTGLRender::SetColor(float red, float green, float blue, float alpha)
 
 void QRTGLRender::BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges)
 {
-    TellSolid(HasSections() && !_drawing->IsClosing() ? 1 : key, edges); // 1: a cut goes through it
-}
-
-void QRTGLRender::TellSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges)
-{
-    _drawing->BeginSolid(key, IsHighlighted());
-    if (edges.GetLookWord() == _now->edgesOfSolid.GetLookWord())
-        return;
+    _drawing->BeginSolid(key);
+    _drawing->SetCut(!(key & CutOrder::StaysWhole));
+    if (edges.GetLookWord() != _now->edgesOfSolid.GetLookWord())
+        _now->surfaceLook.Forget();
     _now->edgesOfSolid = edges;
-    _now->surfaceLook.Forget();
 }
 
 /// Of sizes that are meant for a screen.
@@ -881,7 +872,7 @@ void QRTGLRender::SetPolygonMode(int mode)
 /// settled when it is recorded.
 void QRTGLRender::SetRepViewMode(QRTVizElementType type, int mode)
 {
-    _drawing->ShowCapLines((mode > 0 ? mode & Lines : ViewMode(Lines)) != 0);
+    _drawing->ShowBorders((mode > 0 ? mode & Lines : ViewMode(Lines)) != 0);
     ShowWire(type, mode > 0 && mode & QRTViewMode::Wireframe);
 }
 

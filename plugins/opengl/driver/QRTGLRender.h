@@ -4,6 +4,7 @@
 #include "opengl/leaves/LeafLists.h"
 #include "opengl/meshes/GlyphAtlas.h"
 #include "opengl/meshes/ImageAtlas.h"
+#include "opengl/sections/CutLeaves.h"
 #include "opengl/sheets/SheetPainter.h"
 #include "opengl/streams/PassDrawing.h"
 #include "opengl/surroundings/SurroundingsPainter.h"
@@ -115,6 +116,8 @@ public:
     void DrawSurfaceAtCut(QRT3DBoundingGP& surface) override;
     void DrawCutFaces(bool haveCoordinates); ///< of the current solid
     void DrawCutFace(const KeptSections::Face& face);
+    void DrawBorderOfCut(const KeptSections::Face& face, bool ofWalls);
+    std::uint32_t FindColourOfEdges(); ///< of the solid that is closed
     void DrawBordersOfCuts();
     void DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes) override;
     void EndDrawScissor() override;
@@ -184,7 +187,7 @@ private:
     GLuint GetSkySampler(const QRTVisInfiniteBackground& background) const;
     void DrawOverView(const QRTGraphicMaterial& effect, bool isAdded = false);
     PixelRectangle FindOnView(const QRT3DBoundingSphere& sphere, float border, const PixelRectangle& within) const;
-    Painter::CapLines GetCapLines() const;
+    CutBorders GetBorders() const;
     ViewFacts GetViewFacts() const;
     StreamContent GetContent(const QRTDisplayList& displayList, QRTVizElementType type) const;
     void DrawGlass(const ::list<QRTPooledDisplayList>& lists);
@@ -297,11 +300,10 @@ private:
     std::size_t DrawSeenLeaves(std::span<const QRTLeafRun> leaves);
     std::size_t DrawRestOfCuts(std::span<const QRTLeafRun> leaves);
     std::size_t CloseLeaves(std::span<const QRTLeafRun> leaves);
-    void TellSolidsAtCuts(std::span<const QRTLeafRun> leaves);
+    void TellCutLeaves(std::span<const QRTLeafRun> leaves);
     QRTSectionTree::Answer AskCuts(const QRTWholeBag& bag) const;
     QRTSectionTree::Answer AskCuts(const QRTLeafRun& run);
     const CutBlocks::Answers& AskCuts(const QRTLeafBlock& block);
-    void TellSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges);
     bool IsCut(const QRTLeafBlock& block, std::uint32_t leaf);
     bool AreClosedTogether(const SolidWalls& walls) const;
     void SetLookOfCut(const SolidWalls& walls);
@@ -314,7 +316,7 @@ private:
     std::uint32_t GetFrame(Painter& painter);
     const std::array<float, 4>& GetFrameCenter() const;
     void PlaceFromCenter(const float* point, const std::array<float, 4>& center, float* place) const;
-    Instance GetInstance(Painter& painter, std::uint32_t turn = 0); ///< bits of CutOrder
+    Instance GetInstance(Painter& painter);
     std::uint32_t GetKind(const Shape& shape) const;
     bool IsHighlighted() const;
     bool IsThinGlassOverItself() const;
@@ -326,8 +328,8 @@ private:
     std::uint32_t GetShape(QRT3DFaceGP& face);
     std::uint32_t GetShape(QRT3DEdgeGP& edge);
     std::uint32_t GetShape(QRT3DLineGP& line);
-    void DrawShape(std::uint32_t number, Drawn drawn, std::uint32_t turn = 0);
-    void DrawSurface(QRT3DBoundingGP& surface, std::uint32_t shape, std::uint32_t turn = 0);
+    void DrawShape(std::uint32_t number, Drawn drawn);
+    void DrawSurface(QRT3DBoundingGP& surface, std::uint32_t shape);
     template <class Make>
     void DrawKept(const void* key, Drawn drawn, Make make);
     void DrawArrow(const float* points);
@@ -377,8 +379,7 @@ private:
     mutable WayToEye _toEye; ///< with all above it
     mutable bool _isToEyeKnown = false;
     PainterNumber _leaf, _sheetFrame;
-    std::uint32_t _leafOrder = 0; ///< in cuts
-    bool _knowsEdges = false;     ///< surfaces bring the thickness and dashes of their edges, for borders of cuts
+    bool _isLeafCut = false;
     PainterNumber _frameBelow;    ///< the frame that the leaves one level below stand in
     PainterNumber _centerBelow;   ///< a leaf in its centre
     std::vector<Border> _borders; ///< one inside the other

@@ -36,7 +36,6 @@ public:
         render._ownAppearance = std::make_unique<Appearance>(*like._now);
         render._now = render._ownAppearance.get();
         render._now->pieceDrawer = nullptr;
-        render._knowsEdges = true;
         render._inheritanceState = render._inheritanceDepth = {};
         render.SetViewMode(QRTViewMode::AnyForm, 0); // the colours that it finds serve the picture and all its helpers
         render.SetViewMode(like.GetSupport()->GetViewMode() & QRTViewMode::AnyForm, 1);
@@ -145,11 +144,15 @@ public:
             if ((pieces.empty() && borders.empty()) || run.block->IsAbsent(leaf))
                 continue;
             _render->StandUnder(below, Affine::FromRows(run.block->matrices[leaf].GetMatrix()));
-            if (below._drawing->IsClosing() || below._drawing->HasEdgesAtCuts())
-                _render->TellSolid(HasSections() && !below._drawing->IsClosing()
-                                       ? below.IsCut(*run.block, leaf)
-                                       : CutOrder::GetKey(GetSolidTurn(content.GetWalls())),
-                                   HasSections() ? GetLookOfEdges(content) : QRTGraphicAttributeSet());
+            if (below._drawing->IsClosing() || below._drawing->HasEdgesAtCuts()) {
+                const QRTLeafPiece* const edge = FindEdge(content.pieces);
+                const bool isCut = below._drawing->IsClosing() || below.IsCut(*run.block, leaf);
+                _render->BeginSolid(CutOrder::GetKey(GetSolidTurn(content.GetWalls())) |
+                                        (isCut ? 0 : CutOrder::StaysWhole),
+                                    edge ? edge->look : QRTGraphicAttributeSet());
+                if (edge && below._drawing->IsClosing())
+                    below._drawing->SetColourOfEdges(GetShownColour(*edge, run.block->GetLook(leaf), frame));
+            }
             if (content.walls.haveColours && below._drawing->IsClosing()) {
                 _render->SetWallsOfSolid(content.walls);
                 below._drawing->SetCutColour(GetShownColour(*content.walls.largest, run.block->GetLook(leaf), frame));
@@ -218,13 +221,6 @@ private:
         const int _kinds;
     };
 
-    static QRTGraphicAttributeSet GetLookOfEdges(const QRTLeafBlock::Content& content)
-    {
-        const auto edge = std::ranges::find_if(content.pieces, [](const QRTLeafPiece& piece) {
-            return piece.isEdge || piece.opcode == QRTDrawEdge3D || piece.isOutline;
-        });
-        return edge != content.pieces.end() ? edge->look : QRTGraphicAttributeSet();
-    }
     static std::uint32_t GetBytes(std::uint32_t rgba) { return __builtin_bswap32(rgba); } // red lowest
     std::uint32_t FindColour(const QRTLeafPiece& piece, const ColourKey& key)
     {
@@ -381,7 +377,7 @@ bool QRTGLRender::DrawBagAgain(const QRTWholeBag& bag)
     if (_drawing->AreLeavesSilent())
         return true;
     if (_drawing->IsClosing())
-        return !CutLeaves::MayCut(_drawing->GetCuts().GetPlanes(), GetToEye().GetMatrix(), bag.GetBounds());
+        return AskCuts(bag) != QRTSectionTree::Cut;
     if (const QRTSectionTree::Answer rest = AskCuts(bag); rest != QRTSectionTree::Kept)
         return rest == QRTSectionTree::Removed;
     const std::optional<Frame> frame = GetLeafFrame();
@@ -408,40 +404,11 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
         const std::size_t drawn =
             _drawing->GetCuts().GetNodes().empty() ? DrawSeenLeaves(leaves) : DrawRestOfCuts(leaves);
         if (_drawing->HasEdgesAtCuts())
-            TellSolidsAtCuts(leaves.first(drawn));
+            TellCutLeaves(leaves.first(drawn));
         return drawn;
     }
     _drawing->GetPainter().MakeRoom(); // others may be listed that have no lines there
-    if (HasSections())
-        return CloseLeaves(leaves);
-    const CutLeaves cuts = _drawing->FindCutLeaves(GetToEye());
-    const CutLeaves allCuts(_drawing->GetCuts().GetPlanes(), GetToEye().GetMatrix());
-    std::vector<std::uint32_t> numbers, ofAllCuts;
-    for (std::size_t taken = 0; taken < leaves.size(); ++taken) {
-        // They are counted as they stand in the scene, and have the same number for each of the planes
-        const QRTLeafRun solids = allCuts.Choose(leaves[taken], ofAllCuts);
-        const std::uint32_t firstNumber = _drawing->CountSolids(solids.chosen.count);
-        QRTLeafRun cut = cuts.Choose(solids, numbers);
-        std::erase_if(numbers, [&](std::uint32_t leaf) { return !IsCut(*cut.block, leaf); });
-        cut.chosen.count = static_cast<std::uint32_t>(numbers.size());
-        if (numbers.empty())
-            continue;
-        _drawing->ExpectInCap(cut, GetToEye());
-        const auto others = std::ranges::stable_partition(numbers, [&](std::uint32_t leaf) {
-            const QRTLeafBlock::Content& content = cut.block->GetContent(leaf);
-            return content.borders.empty() && !AreClosedTogether(content.walls);
-        });
-        const auto firstOther = static_cast<std::uint32_t>(others.begin() - numbers.begin());
-        QRTLeafRun together = cut;
-        cut.chosen = cut.chosen.GetPart(0, firstOther);
-        together.chosen = together.chosen.GetPart(firstOther, together.chosen.count);
-        const std::optional<Frame> frame = GetLeafFrame();
-        if (!frame || (cut.chosen.count > 0 && DrawSeenLeaves({&cut, 1}) == 0))
-            return taken;
-        GetPieceDrawer().Draw(together, static_cast<std::uint32_t>(_drawing->GetStream()), *this, *frame);
-        _picture->GetContext()->GetLeafLists().TellSolids(solids, firstNumber);
-    }
-    return leaves.size();
+    return CloseLeaves(leaves);
 }
 
 namespace {
@@ -511,23 +478,14 @@ bool QRTGLRender::IsCut(const QRTLeafBlock& block, std::uint32_t leaf)
     return std::ranges::binary_search(AskCuts(block).cut, leaf);
 }
 
-/// Where the card didn't keep their faces, or had no room for them then.
-void QRTGLRender::TellSolidsAtCuts(std::span<const QRTLeafRun> leaves)
+/// Their edges may lie in the plane.
+void QRTGLRender::TellCutLeaves(std::span<const QRTLeafRun> leaves)
 {
     LeafLists& lists = _picture->GetContext()->GetLeafLists();
-    if (HasSections()) {
-        for (const QRTLeafRun& run : leaves) {
-            const bool isCut = AskCuts(run) == QRTSectionTree::Cut;
-            lists.TellCut(*run.block, isCut ? AskCuts(*run.block).cut : std::vector<std::uint32_t>());
-        }
-        return;
+    for (const QRTLeafRun& run : leaves) {
+        const bool isCut = AskCuts(run) == QRTSectionTree::Cut;
+        lists.TellCut(*run.block, isCut ? AskCuts(*run.block).cut : std::vector<std::uint32_t>());
     }
-    const CutLeaves cuts = _drawing->FindCutLeaves(GetToEye());
-    std::vector<std::uint32_t> numbers;
-    for (const QRTLeafRun& run : leaves)
-        if (!lists.KnowsSolids(*run.block))
-            if (const QRTLeafRun cut = cuts.Choose(run, numbers); !numbers.empty())
-                lists.TellSolids(cut, 0);
 }
 
 /// Without those that lie beyond the cuts. Lines are drawn where they touch one, but for edges of such solids.

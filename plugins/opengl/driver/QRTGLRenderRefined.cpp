@@ -103,7 +103,7 @@ void QRTGLRender::DrawQRTVizUV3DFace(QRTVizUV3DFace* face, QRT3DViewpoint* viewp
     if (const SolidWalls* const walls = _drawing->IsClosing() ? _drawing->TakeWalls() : nullptr)
         SetLookOfCut(*walls);
     QRTVizVertexBuffer* const points = GetCurrentVertexBuffer();
-    if (HasSections() && _drawing->IsClosing())
+    if (_drawing->IsClosing())
         return DrawQRTViz3DFace(face);
     if (!DrawRefined(viewpoint, viewport, Drawn::Surface, [&](QRTRefinementEngine& engine) {
             engine.SetTextureDimension(points && points->GetTextures() ? points->GetNumberOfTextureCoordinates() : 0);

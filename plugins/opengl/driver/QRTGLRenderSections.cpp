@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 #include <utility>
 
 // Faces that close solids where sections cut them.
@@ -43,6 +44,7 @@ void QRTGLRender::DrawCutFaces(bool haveCoordinates)
                                   : isPlaced              ? std::uint32_t{ProgramKind::Textured}
                                                           : _drawing->GetCutPicture(ofFace);
     Look look = stage.GetLook(GetLook(painter, Drawn::Surface, picture));
+    const bool mayHaveHoles = picture && TakesOpacity(look.rule);
     if (picture) {
         look.sampler = _picture->GetContext()->GetSamplerOfMean();
         look.mostPlaces = 1;
@@ -55,11 +57,16 @@ void QRTGLRender::DrawCutFaces(bool haveCoordinates)
     look.isCutFace = true;
     const std::uint32_t colour = _drawing->GetCutColour(_now->colour);
     const bool isLent = _now->isLentToLines || IsHighlighted() || AreLinesLentColor(),
-               hasBorder = _drawing->HasCapLines();
+               hasBorder = _drawing->HasBorders();
+    const std::uint32_t colourOfEdges = hasBorder ? FindColourOfEdges() : 0;
     for (KeptSections::Face& face : faces) {
-        face.hasBorder = hasBorder;
+        face.hasBorder =
+            hasBorder && !(mayHaveHoles && face.corners.empty()); // a tree of pictures has leaves, and gaps
+        face.colourOfEdges = colourOfEdges | Opaque;
         face.look = look;
         face.colour = colour;
+        if (_now->isBorderAlone)
+            face.corners.clear();
         face.colourOfBorder = _drawing->AreBordersBlack() && !isLent ? Opaque : colour | Opaque;
     }
     const auto draw = [&] {
@@ -98,39 +105,67 @@ void QRTGLRender::DrawCutFace(const KeptSections::Face& face)
 int QRTGLRender::IsCutContentWantedAgain()
 {
     constexpr std::uint32_t Opaque = 0xFF000000;
-    if (HasSections() && _drawing->IsClosing() && _drawing->GetSections().AreTold())
+    if (_drawing->IsClosing() && _drawing->GetSections().AreTold())
         for (KeptSections::Face& face : _drawing->GetSections().GetFaces())
             if (std::exchange(face.comesAgain, false) && face.colour >= Opaque && face.look.opacity == 1)
                 DrawCutFace(face);
     return _drawing->GoOnClosing();
 }
 
-/// First among the edges.
+/// As it would be in their own stream.
+std::uint32_t QRTGLRender::FindColourOfEdges()
+{
+    if (const std::optional<std::uint32_t> known = _drawing->GetColourOfEdges())
+        return *known;
+    const QRTGraphicAttributeSet own = _currentAttribute;
+    SetPlayedStream(QRTInDepth);
+    SetCurrentAttribute(_now->edgesOfSolid);
+    const std::uint32_t colour = _now->colour;
+    SetPlayedStream(_drawing->GetStream());
+    SetCurrentAttribute(own);
+    return colour;
+}
+
+/// First among the edges; and once more where these are hidden.
 void QRTGLRender::DrawBordersOfCuts()
+{
+    const bool areHidden = _drawing->GetStream() == QRTHiddenEdges;
+    for (KeptSections::Face& face : _drawing->GetSections().GetFaces())
+        if (face.hasBorder && (areHidden || !std::exchange(face.isBorderDrawn, true)))
+            for (const bool ofWalls : {false, true})
+                DrawBorderOfCut(face, ofWalls);
+}
+
+void QRTGLRender::DrawBorderOfCut(const KeptSections::Face& face, bool ofWalls)
 {
     Painter& painter = _drawing->GetPainter();
     Stage& stage = painter.GetStage();
-    for (const KeptSections::Face& face : _drawing->GetSections().GetFaces()) {
-        if (!face.hasBorder || face.border.empty())
-            continue;
-        std::vector<float> ends;
-        for (const SectionFace::Side& side : face.border)
+    std::vector<float> ends;
+    for (const SectionFace::Side& side : face.border)
+        if ((side.kind == SectionFace::Side::Wall) == ofWalls)
             for (const QRTMathPointf& end : {side.from, side.to}) {
                 const std::array<float, 3> place = BringNearer(end, face.level + 1, painter.GetView());
                 ends.insert(ends.end(), place.begin(), place.end());
             }
-        const Shape shape = CardGeometry(painter, *_picture->GetContext()->GetGPUStorageManager())
-                                .GetLine(ends.data(), ends.size() / 3, 3, 0);
-        Look look = face.look;
-        look.kind = 0;
-        look.isCutFace = false;
-        look.isClosed = true; // as edges
-        look.filling = GL_FILL;
-        look.fading = {1, 0};
-        painter.Draw(stage.AddShape(nullptr, shape), stage.AddLook(look),
-                     {stage.AddLeaf(Affine()), stage.AddFrame(WayToEye()), face.colourOfBorder});
+    if (ends.empty())
+        return;
+    const Shape shape = CardGeometry(painter, *_picture->GetContext()->GetGPUStorageManager())
+                            .GetLine(ends.data(), ends.size() / 3, 3, 0);
+    Look look = face.look;
+    look.kind = 0;
+    look.isCutFace = false;
+    look.isClosed = true; // as edges
+    look.filling = GL_FILL;
+    look.fading = {1, 0};
+    if (_drawing->GetStream() == QRTHiddenEdges) {
+        constexpr int Dashed = 2; // as other edges are there
+        look.runsOn = true;
+        look.width = GetWidth(1);
+        std::tie(look.pattern, look.patternRatio) = GetPattern(Dashed);
     }
-    _drawing->GetSections().ForgetBorders();
+    painter.Draw(
+        stage.AddShape(nullptr, shape), stage.AddLook(look),
+        {stage.AddLeaf(Affine()), stage.AddFrame(WayToEye()), ofWalls ? face.colourOfEdges : face.colourOfBorder});
 }
 
 } // namespace QRTInternal

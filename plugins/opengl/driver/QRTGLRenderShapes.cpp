@@ -1,4 +1,3 @@
-#include "clipping/CutOrder.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "opengl/driver/QRTGLContext.h"
 #include "opengl/driver/QRTGLRender.h"
@@ -39,9 +38,9 @@ std::uint32_t QRTGLRender::GetShape(const void* key, Make make)
 }
 
 /// An effect over the picture is given as the material of a face that covers it.
-void QRTGLRender::DrawShape(std::uint32_t number, Drawn drawn, std::uint32_t turn)
+void QRTGLRender::DrawShape(std::uint32_t number, Drawn drawn)
 {
-    if (HasSections() && _drawing->IsClosing())
+    if (_drawing->IsClosing())
         return;
     if (GetRenderMode() == PostEffect) {
         if (drawn == Drawn::Surface && _currentMaterial)
@@ -58,7 +57,7 @@ void QRTGLRender::DrawShape(std::uint32_t number, Drawn drawn, std::uint32_t tur
     if (mayHaveEffect && _currentMaterial->IsShader())
         DrawWithEffect(number, *_currentMaterial, IsHighlighted());
     else
-        painter.Draw(number, GetLook(painter, drawn, GetKind(shape), &shape), GetInstance(painter, turn));
+        painter.Draw(number, GetLook(painter, drawn, GetKind(shape), &shape), GetInstance(painter));
 }
 
 template <class Make>
@@ -80,9 +79,9 @@ std::uint32_t QRTGLRender::GetShape(QRT3DFaceGP& face)
     });
 }
 
-void QRTGLRender::DrawSurface(QRT3DBoundingGP& surface, std::uint32_t shape, std::uint32_t turn)
+void QRTGLRender::DrawSurface(QRT3DBoundingGP& surface, std::uint32_t shape)
 {
-    if (HasSections() && _drawing->IsClosing()) {
+    if (_drawing->IsClosing()) {
         KeptSections& sections = _drawing->GetSections();
         if (sections.AreTold())
             return DrawCutFaces(surface.GetVertexBuffer() && surface.GetVertexBuffer()->HasTextures());
@@ -96,16 +95,13 @@ void QRTGLRender::DrawSurface(QRT3DBoundingGP& surface, std::uint32_t shape, std
             sections.Add({nullptr, nullptr, &surface}, GetToEye(), GetCutsHere());
         return;
     }
-    Painter& painter = _picture->GetContext()->GetPainter();
-    painter.ExpectShapes(_drawing->ExpectInCap(surface, GetToEye()));
-    DrawShape(shape, Drawn::Surface, turn);
-    painter.ExpectShapes(false);
+    DrawShape(shape, Drawn::Surface);
 }
 
 void QRTGLRender::Draw3DFace(QRT3DFaceGP& face)
 {
     if (!_drawing->IsSilent() && !CloseTogether(face))
-        DrawSurface(face, HasSections() && _drawing->IsClosing() ? Shape::None : GetShape(face));
+        DrawSurface(face, _drawing->IsClosing() ? Shape::None : GetShape(face));
 }
 
 void QRTGLRender::Draw3DPlanarFace(QRT3DPlanarFaceGP& face)
@@ -116,7 +112,7 @@ void QRTGLRender::Draw3DPlanarFace(QRT3DPlanarFaceGP& face)
 void QRTGLRender::DrawQRTViz3DFace(QRTViz3DFace* face)
 {
     QRTVizVertexBuffer* const points = GetCurrentVertexBuffer();
-    if (face && points && HasSections() && _drawing->IsClosing()) {
+    if (face && points && _drawing->IsClosing()) {
         if (_drawing->GetSections().AreTold())
             DrawCutFaces(points->HasTextures());
         else
@@ -167,7 +163,6 @@ void QRTGLRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
 {
     if (_drawing->IsSilent())
         return;
-    const std::uint32_t turn = _drawing->IsClosing() ? CutOrder::GetSide(pipe.GetTurn()) : 0;
     const std::uint32_t shape = GetShape(&pipe, [&](CardGeometry geometry) {
         float *coordinates, *places;
         int allocated, count;
@@ -178,7 +173,7 @@ void QRTGLRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
         pipe.ClearVertices(&allocated, &places, &count);
         return geometry.Unfold(pipe, std::vector(coordinates, coordinates + count));
     });
-    DrawSurface(pipe, shape, turn);
+    DrawSurface(pipe, shape);
 }
 
 // ---- lines and points

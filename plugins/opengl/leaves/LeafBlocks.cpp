@@ -1,7 +1,6 @@
 #include "opengl/leaves/LeafBlocks.h"
 
 #include "card/QRTVisGPUStorageManager.h"
-#include "clipping/CutOrder.h"
 
 #include <algorithm>
 #include <cmath>
@@ -73,40 +72,18 @@ void LeafBlocks::SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std:
     _store.SetMatrices(first + leaf, _sent);
 }
 
-void LeafBlocks::TellSolids(const QRTLeafRun& cut, std::uint32_t number)
-{
-    const std::uint32_t place = Find(cut.block->number);
-    if (place == None)
-        return;
-    std::vector<std::uint32_t>& solids = _looks[place].solids;
-    const bool isNew = solids.empty();
-    solids.resize(cut.block->GetCount());
-    std::uint32_t first = isNew ? 0 : cut.block->GetCount(), end = isNew ? cut.block->GetCount() : 0; // of what is new
-    for (std::uint32_t i = 0; i < cut.chosen.count; ++i) {
-        const std::uint32_t leaf = cut.chosen[i];
-        const std::uint32_t solid =
-            CutOrder::AddNumber(CutOrder::GetKey(GetSolidTurn(cut.block->GetContent(leaf).GetWalls())), number + i);
-        if (std::exchange(solids[leaf], solid) == solid)
-            continue;
-        first = std::min(first, leaf);
-        end = std::max(end, leaf + 1);
-    }
-    if (first < end)
-        _store.SetOrder(_blocks[place].first + first, std::span(solids).subspan(first, end - first));
-}
-
 void LeafBlocks::TellCut(const QRTLeafBlock& block, std::span<const std::uint32_t> cut)
 {
     const std::uint32_t place = Find(block.number);
-    if (place == None || (cut.empty() && _looks[place].solids.empty()))
+    if (place == None || (cut.empty() && _looks[place].areCut.empty()))
         return;
-    std::vector<std::uint32_t> solids(block.GetCount());
+    std::vector<std::uint32_t> areCut(block.GetCount());
     for (const std::uint32_t leaf : cut)
-        solids[leaf] = 1;
-    if (solids == _looks[place].solids)
+        areCut[leaf] = 1;
+    if (areCut == _looks[place].areCut)
         return;
-    _looks[place].solids = std::move(solids);
-    _store.SetOrder(_blocks[place].first, _looks[place].solids);
+    _looks[place].areCut = std::move(areCut);
+    _store.SetCutLeaves(_blocks[place].first, _looks[place].areCut);
 }
 
 /// Of all streams at once, and the materials.

@@ -42,7 +42,7 @@ public:
         double drift = 0;                       // how far one of them moved at most, summed up
         std::uint32_t resizes = 0;              // how often one changed its size
         std::vector<std::uint32_t> highlighted; // leaves that have the colour of highlights, ascending
-        std::vector<std::uint32_t> solids;      // in CutOrder, as the card knows them; empty: it was never cut
+        std::vector<std::uint32_t> areCut;      // 1 for leaves through which a plane goes; empty: it was never cut
     };
 
     LeafBlocks(Painter& painter, QRTVisGPUStorageManager& manager, const LeafClock& clock)
@@ -64,14 +64,7 @@ public:
         return block.version == leaves.version || Update(place, *leaves.block, drawer);
     }
 
-    /// Of leaves that are cut: how the card closes them. They have the numbers from this one on.
-    void TellSolids(const QRTLeafRun& cut, std::uint32_t number);
-    void TellCut(const QRTLeafBlock& block, std::span<const std::uint32_t> cut); ///< through which leaves a cut goes
-    bool KnowsSolids(std::uint64_t block) const                                  ///< false also where it isn't there
-    {
-        const std::uint32_t place = Find(block);
-        return place != None && !_looks[place].solids.empty();
-    }
+    void TellCut(const QRTLeafBlock& block, std::span<const std::uint32_t> cut); ///< through which leaves a plane goes
 
     std::uint64_t GetRound() const { return _clock.round; }
     std::uint64_t GetUpdateCount() const { return _updateCount; } ///< of all times

@@ -60,7 +60,7 @@ public:
         {
             return (colours.empty() ? LeafColours::Other : colours[piece]) |
                    (content->pieces[piece].look.HasDirectColor() ? LeafColours::KeepsOpacity : 0) |
-                   (isInwards ? LeafColours::IsInwards : 0) | (content->walls.largest ? LeafColours::IsOfSolid : 0);
+                   (isInwards ? LeafColours::IsInwards : 0);
         }
         const QRTLeafLevels* GetLevels() const { return content ? content->levels.get() : nullptr; } ///< null: one
         std::size_t CountLevels() const { return GetLevels() ? GetLevels()->sags.size() : 1; }

@@ -215,7 +215,7 @@ Places LeafListDrawer::GetPlaces(const LeafLayer& layer, std::uint32_t first, st
             .frames = layer.frameTable.GetTexture(),
             .colours = _blocks.GetStore().GetColours(),
             .materials = _blocks.GetMaterials().GetTexture(),
-            .order = _blocks.GetStore().GetOrder()};
+            .areCut = _blocks.GetStore().GetCutLeaves()};
 }
 
 void LeafListDrawer::DrawRanges(const LeafLayer& layer, std::uint32_t stream, LeafDrawer& drawer)
@@ -302,7 +302,7 @@ bool LeafListDrawer::DrawCut(LeafLayer& layer, std::uint32_t stream, bool isAll,
         part.pieces.leaves = _blocks.GetStore().GetMatrices();
         part.pieces.frames = layer.frameTable.GetTexture();
         part.pieces.colours = _blocks.GetStore().GetColours();
-        part.pieces.order = _blocks.GetStore().GetOrder();
+        part.pieces.areCut = _blocks.GetStore().GetCutLeaves();
         part.pieces.materials = _blocks.GetMaterials().GetTexture();
         part.pieces.mayBeHighlighted = _areAllHighlighted || !_highlighted.empty();
         part.pieces.levels = layer.levelFrames.empty() ? 0 : _blocks.GetLevels().GetTexture();

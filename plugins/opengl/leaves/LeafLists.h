@@ -48,9 +48,7 @@ public:
         return _trail.AddAgain(bag, stream, frame, drawer);
     }
     void EndBag(const QRTWholeBag& bag, bool isComplete) { _trail.EndBag(bag, isComplete); }
-    void TellSolids(const QRTLeafRun& cut, std::uint32_t number) { _blocks.TellSolids(cut, number); }
     void TellCut(const QRTLeafBlock& block, std::span<const std::uint32_t> cut) { _blocks.TellCut(block, cut); }
-    bool KnowsSolids(const QRTLeafBlock& block) const { return _blocks.KnowsSolids(block.number); }
 
     void Draw(std::uint32_t stream, bool inOrder, LeafDrawer& drawer);
     void Finish() { _trail.Forget(); }                            ///< what wasn't drawn is forgotten

@@ -9,7 +9,7 @@ namespace QRTInternal {
 
 LeafStore::LeafStore()
 {
-    for (Table* table : {&_matrices, &_colours, &_order})
+    for (Table* table : {&_matrices, &_colours, &_areCut})
         glGenTextures(1, &table->texture);
     GLint texels = 0;
     glGetIntegerv(GL_MAX_TEXTURE_BUFFER_SIZE, &texels);
@@ -18,7 +18,7 @@ LeafStore::LeafStore()
 
 LeafStore::~LeafStore()
 {
-    for (const Table* table : {&_matrices, &_colours, &_order}) {
+    for (const Table* table : {&_matrices, &_colours, &_areCut}) {
         glDeleteTextures(1, &table->texture);
         glDeleteBuffers(1, &table->buffer);
     }
@@ -43,7 +43,7 @@ bool LeafStore::Grow(std::size_t size)
     const std::size_t capacity = std::min(GetCapacityFor(size), _most);
     Grow(_matrices, capacity);
     Grow(_colours, capacity);
-    Grow(_order, capacity);
+    Grow(_areCut, capacity);
     _capacity = capacity;
     return true;
 }
@@ -90,7 +90,7 @@ void LeafStore::Remove(std::uint32_t first, std::uint32_t count)
         return;
     _free.clear();
     _size = _capacity = 0;
-    for (Table* table : {&_matrices, &_colours, &_order}) {
+    for (Table* table : {&_matrices, &_colours, &_areCut}) {
         glDeleteBuffers(1, &table->buffer);
         table->buffer = 0;
     }
@@ -113,9 +113,9 @@ void LeafStore::SetColours(std::uint32_t first, std::span<const LeafColours> col
     Set(_colours, first, colours.data(), colours.size_bytes());
 }
 
-void LeafStore::SetOrder(std::uint32_t first, std::span<const std::uint32_t> keys)
+void LeafStore::SetCutLeaves(std::uint32_t first, std::span<const std::uint32_t> keys)
 {
-    Set(_order, first, keys.data(), keys.size_bytes());
+    Set(_areCut, first, keys.data(), keys.size_bytes());
 }
 
 } // namespace QRTInternal

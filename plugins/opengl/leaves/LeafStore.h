@@ -10,7 +10,7 @@
 
 namespace QRTInternal {
 
-/// Matrices, colours and the order in cuts that stay on the card, in buffers that grow.
+/// Matrices, colours and what planes cut, as they stay on the card, in buffers that grow.
 class LeafStore
 {
 public:
@@ -27,12 +27,12 @@ public:
     std::size_t GetBytes() const { return _capacity * GetSize(); } ///< that it takes now
     void SetMatrices(std::uint32_t first, std::span<const Affine> matrices);
     void SetColours(std::uint32_t first, std::span<const LeafColours> colours);
-    void SetOrder(std::uint32_t first, std::span<const std::uint32_t> keys); ///< see CutOrder
+    void SetCutLeaves(std::uint32_t first, std::span<const std::uint32_t> keys); ///< see CutOrder
 
     // The textures through which they are read
     GLuint GetMatrices() const { return _matrices.texture; }
     GLuint GetColours() const { return _colours.texture; }
-    GLuint GetOrder() const { return _order.texture; }
+    GLuint GetCutLeaves() const { return _areCut.texture; }
 
 private:
     struct Table
@@ -42,7 +42,7 @@ private:
         GLuint buffer = 0, texture = 0;
     };
 
-    std::size_t GetSize() const { return _matrices.size + _colours.size + _order.size; } // of a leaf
+    std::size_t GetSize() const { return _matrices.size + _colours.size + _areCut.size; } // of a leaf
     bool Grow(std::size_t size);
     void Grow(Table& table, std::size_t capacity) const;
     static void Set(const Table& table, std::uint32_t first, const void* data, std::size_t size);
@@ -50,7 +50,7 @@ private:
     std::map<std::size_t, std::vector<std::uint32_t>> _free; ///< places that were left, by their size
     std::size_t _size = 0, _live = 0, _capacity = 0, _most;  ///< of places: used so far, in use, in all
     Table _matrices{sizeof(Affine), GL_RGBA32F}, _colours{sizeof(LeafColours), GL_RGBA32UI},
-        _order{sizeof(std::uint32_t), GL_R32UI};
+        _areCut{sizeof(std::uint32_t), GL_R32UI};
 };
 
 } // namespace QRTInternal

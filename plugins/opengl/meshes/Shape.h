@@ -34,7 +34,6 @@ struct LeafColours
     static constexpr std::uint32_t KeepsOpacity =
         4;                                        ///< beside it: the opacity is the piece's own, whoever lends a colour
     static constexpr std::uint32_t IsInwards = 8; ///< the same: its normals point into its solid
-    static constexpr std::uint32_t IsOfSolid = 16; ///< the same: where cuts close it, it shows the leaf's first colour
 
     // Beside it, who keeps these colours although a group lends its own; see Frame. And whether the edges show them, too
     static constexpr std::uint32_t KeptByAll = 1u << 31, KeptByLines = 1u << 30, LentToLines = 1u << 29;
@@ -105,7 +104,7 @@ struct Places
     std::uint32_t colour = LeafColours::Other;                 ///< which of each leaf's colours
     GLuint levels = 0;                                         ///< 0: all levels of detail show it
     std::uint32_t level = 0;                                   ///< its row there
-    GLuint order = 0;                                          ///< in cuts
+    GLuint areCut = 0;                                         ///< by planes
     bool mayBeHighlighted = false;                             ///< some of them
 };
 
@@ -174,8 +173,6 @@ struct Look
     float opacity = 1;
     bool isHighlighted = false;  ///< it is never quite dark
     bool isClosed = false;       ///< of a body whose cuts are closed
-    bool isBorderAlone = false;  ///< … or only have lines
-    bool isLentToLines = false;  ///< its colour, which borders of cuts show then
     bool isPrint = false;        ///< in views of lines: it hides none of the part on which it lies, see LineDepths
     bool isSmoothLetter = false; ///< it has as many samples of a pixel as its picture's opacity tells
     bool isCutFace = false;   ///< of KeptSections: in the depth of its plane, nearer by its first coordinate in steps

@@ -11,6 +11,21 @@
 
 namespace QRTInternal {
 
+View::Four Turn(const View::Four& plane)
+{
+    return {-plane[0], -plane[1], -plane[2], -plane[3]};
+}
+
+bool AreSame(const View::Four& a, const View::Four& b)
+{
+    constexpr float Same = 1e-5f;
+    const auto getScale = [&](int i) { return i == 3 ? 1 + std::abs(b[3]) : 1; };
+    for (int i = 0; i < 4; ++i)
+        if (!(std::abs(a[i] - b[i]) < Same * getScale(i)))
+            return false;
+    return true;
+}
+
 void CutStack::Push(const QRTSectionTree& tree, const WayToEye& toEye, const QRTSectionTree& inScene)
 {
     _inScene.push_back(inScene);
@@ -53,14 +68,6 @@ void CutStack::Pop()
         _cuts.pop_back();
         _inScene.pop_back();
     }
-    if (_closing > _cuts.size())
-        _closing = 0;
-    Join();
-}
-
-void CutStack::BeginClosing()
-{
-    _closing = _cuts.size();
     Join();
 }
 
@@ -69,7 +76,6 @@ void CutStack::Clear()
     _known.clear();
     _cuts.clear();
     _inScene.clear();
-    _closing = 0;
     Join();
 }
 
@@ -77,7 +83,6 @@ void CutStack::Join()
 {
     _nodes.clear();
     for (const std::vector<CutNode>& cut : _cuts) {
-        const bool isOther = _closing > 0 && &cut != &_cuts[_closing - 1];
         const auto first = static_cast<float>(_nodes.size());
         for (CutNode& before : _nodes)
             for (int way : {0, 1})
@@ -87,7 +92,6 @@ void CutStack::Join()
             for (int way : {0, 1})
                 if (node.ways[way] >= 0)
                     node.ways[way] += first;
-            node.ways[2] = isOther;
             _nodes.push_back(node);
         }
     }
@@ -101,7 +105,6 @@ void CutStack::Join()
         }
     static std::atomic<std::uint64_t> last = 0;
     _number = ++last;
-    FindPlanes();
 }
 
 double CutStack::GetHair() const
@@ -111,31 +114,6 @@ double CutStack::GetHair() const
     for (const CutNode& node : _nodes)
         farthest = std::max(farthest, std::abs(node.plane[3]));
     return Hair * farthest;
-}
-
-/// As long as all on one side of them goes, planes lie around what is kept. So they do when other cuts take more.
-void CutStack::FindPlanes()
-{
-    _planes.clear();
-    const auto add = [&](const View::Four& added, bool isAround) {
-        const auto isSame = [&](const CutPlane& known) {
-            return AreSame(known.plane, added) || (!isAround && AreSame(Turn(known.plane), added));
-        };
-        if (std::ranges::none_of(_planes, isSame))
-            _planes.push_back({added, isAround});
-    };
-    const auto isGone = [](float way) { return way == float{QRTSectionTree::Removed}; };
-    for (const std::vector<CutNode>& cut : _cuts)
-        for (float next = cut.empty() ? -1 : 0; next >= 0;) {
-            const auto& [plane, ways] = cut[static_cast<std::size_t>(next)];
-            if (!isGone(ways[0]) && !isGone(ways[1]))
-                break;
-            add(isGone(ways[0]) ? plane : Turn(plane), true);
-            next = isGone(ways[0]) ? ways[1] : ways[0];
-        }
-    for (const std::vector<CutNode>& cut : _cuts)
-        for (const CutNode& node : cut)
-            add(node.plane, false);
 }
 
 namespace {
@@ -232,86 +210,6 @@ RoundCut CutStack::GetRoundCut() const
     };
     return {round(middle), round(planes.axis), static_cast<float>(within * (1 - Margin)),
             static_cast<float>(around * (1 + Margin)), static_cast<int>(planes.next)};
-}
-
-/// On which the eye is.
-float CutStack::GetSide(const View::Four& plane, bool isPerspective)
-{
-    return plane[isPerspective ? 3 : 2];
-}
-
-bool CutStack::HasCap(const CutFaces& faces, bool isPerspective, bool isGlass)
-{
-    constexpr float Along = 1e-4f; // planes that the eye looks along show no face
-    const float side = GetSide(faces.plane, isPerspective);
-    return std::abs(side) > Along && std::ranges::any_of(faces.faces, [&](const CutFace& face) {
-               return isGlass || face.isGoneAbove == (side > 0);
-           });
-}
-
-namespace {
-
-void Add(CutStack::Cap& cap, const View::Four& plane, const CutFaces& faces, const View& view)
-{
-    cap.planes.push_back(plane);
-    cap.rims.insert(cap.rims.end(), {plane, faces.FindStrip()});
-    cap.place = cap.place | faces.FindPlace(view);
-    const auto number = static_cast<float>(cap.planes.size());
-    for (const CutFace& face : faces.faces)
-        for (std::size_t i = 2; i < face.corners.size(); ++i)
-            for (const std::size_t k : {std::size_t{0}, i - 1, i}) {
-                const QRTMathPoint& corner = face.corners[k];
-                cap.corners.push_back(
-                    {static_cast<float>(corner.x), static_cast<float>(corner.y), static_cast<float>(corner.z), number});
-            }
-}
-
-/// A sight meets but one of the faces when all of them lie below each plane, or above it.
-void FindFront(CutStack::Cap& cap)
-{
-    constexpr float Hair = 1e-6f;
-    bool areBelowAll = true, areAboveAll = true;
-    float nearest = -std::numeric_limits<float>::max();
-    for (const View::Four& corner : cap.corners)
-        nearest = std::max(nearest, corner[2]);
-    cap.front = {0, 0, 1, -nearest};
-    for (const View::Four& plane : cap.planes) {
-        bool areBelow = true, areAbove = true;
-        for (const auto& [x, y, z, number] : cap.corners) {
-            const float height = plane[0] * x + plane[1] * y + plane[2] * z + plane[3];
-            const float hair = Hair * (std::abs(plane[3]) + std::abs(x) + std::abs(y) + std::abs(z));
-            areBelow &= height <= hair;
-            areAbove &= height >= -hair;
-            if (!areBelow && !areAbove)
-                break;
-        }
-        if (areBelow)
-            cap.front = plane;
-        areBelowAll &= areBelow;
-        areAboveAll &= areAbove;
-    }
-    cap.hasLayers = !areBelowAll && !areAboveAll;
-}
-
-} // namespace
-
-/// A plane whose faces turn both ways is closed by itself.
-std::vector<CutStack::Cap> CutStack::GetCaps(const View& view, std::span<const CutFaces> faces, bool isGlass) const
-{
-    const bool isPerspective = view.IsPerspective();
-    std::vector<Cap> caps(2); // towards the eye, and away
-    for (std::size_t i = 0; i < _planes.size(); ++i) {
-        if (!HasCap(faces[i], isPerspective, isGlass))
-            continue;
-        const bool isAhead = GetSide(_planes[i].plane, isPerspective) > 0;
-        const auto away = std::ranges::count(faces[i].faces, !isAhead, &CutFace::isGoneAbove);
-        const bool isMixed = away > 0 && static_cast<std::size_t>(away) < faces[i].faces.size();
-        Cap& cap = isMixed ? caps.emplace_back() : caps[away > 0 ? 1 : 0];
-        Add(cap, isAhead ? _planes[i].plane : Turn(_planes[i].plane), faces[i], view);
-    }
-    std::erase_if(caps, [](const Cap& cap) { return cap.planes.empty(); });
-    std::ranges::for_each(caps, FindFront);
-    return caps;
 }
 
 } // namespace QRTInternal

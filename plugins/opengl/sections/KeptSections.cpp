@@ -2,7 +2,7 @@
 
 #include "clipping/CutOrder.h"
 #include "mathematics/QRTMathPlane.h"
-#include "opengl/sections/CutFaces.h"
+#include "opengl/sections/CutStack.h"
 
 #include <algorithm>
 #include <bit>
@@ -134,9 +134,7 @@ void KeptSections::AddFaces(const Solid& told)
     const auto& [x, y, z] = told.toEye.fromCenter.columns;
     const float determinant =
         x[0] * (y[1] * z[2] - y[2] * z[1]) - x[1] * (y[0] * z[2] - y[2] * z[0]) + x[2] * (y[0] * z[1] - y[1] * z[0]);
-    constexpr std::uint32_t OfOrder = CutOrder::IgnoresNormals - 1;
-    const std::uint32_t girth = (told.key & OfOrder) >> CutOrder::NumberBits << CutOrder::BitsLeftOut;
-    const std::uint32_t rank = CutOrder::GetRank(SolidTurn{.girth = std::bit_cast<float>(girth)}, determinant);
+    const std::uint32_t rank = CutOrder::GetRank(told.key, determinant);
     constexpr std::uint32_t OfHighlights = 1u << 31;
     const std::uint32_t number = _number++ + (_areHighlighted ? 0 : OfHighlights);
     const bool isOpen = _areSheets || (told.key & CutOrder::IsOpen);
@@ -239,11 +237,11 @@ void HideBorder(KeptSections::Face& lower, const KeptSections::Face& upper)
         double at = 0;
         for (const auto& [from, to] : hidden) {
             if (from > at + Joint)
-                rest.push_back({get(at), get(from), side.isCorner});
+                rest.push_back({get(at), get(from), side.kind});
             at = std::max(at, to);
         }
         if (at < 1 - Joint)
-            rest.push_back({at == 0 ? side.from : get(at), side.to, side.isCorner});
+            rest.push_back({at == 0 ? side.from : get(at), side.to, side.kind});
     }
     lower.border = std::move(rest);
 }
@@ -300,15 +298,10 @@ void KeptSections::FindLevels(std::size_t firstNew)
         }
 }
 
-bool KeptSections::HasBorders() const
+bool KeptSections::HasBorders(bool areDrawn) const
 {
-    return std::ranges::any_of(_faces, &Face::hasBorder);
-}
-
-void KeptSections::ForgetBorders()
-{
-    for (Face& face : _faces)
-        face.hasBorder = false;
+    return std::ranges::any_of(_faces,
+                               [=](const Face& face) { return face.hasBorder && face.isBorderDrawn == areDrawn; });
 }
 
 } // namespace QRTInternal

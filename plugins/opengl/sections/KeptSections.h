@@ -16,10 +16,6 @@ namespace QRTInternal {
 /// In one plane the slimmest solid lies on top, see CutOrder, though others were drawn before by other cuts and streams: each face lies
 /// on its level, a step nearer than those that it covers. Of their borders it cuts off what it covers.
 ///
-/// It stands beside CapPainter, which counts solids on the card, and draws in its place while HasSections. Solids of all kinds are
-/// closed, with their colours, glass, borders and order. Borders don't know the clear parts of a sheet's picture, and replace the own
-/// edges of a solid that ends in the plane.
-///
 /// It lives as long as its context, and keeps what it found for the next pictures: see SolidCuts and CutBlocks.
 class KeptSections
 {
@@ -30,8 +26,8 @@ public:
         std::vector<SectionFace::Side> border;
         float level = 0;
         Look look = {}; ///< of the border; without one that isn't drawn
-        std::uint32_t colour = 0, colourOfBorder = 0;
-        bool hasBorder = false;
+        std::uint32_t colour = 0, colourOfBorder = 0, colourOfEdges = 0;
+        bool hasBorder = false, isBorderDrawn = false;
         bool comesAgain = false; ///< over a highlighted one
 
         // In which order
@@ -63,8 +59,7 @@ public:
     std::span<Face> TakeFaces();
     std::vector<Face>& GetFaces() { return _faces; }
     CutBlocks& GetBlocks() { return _blocks; }
-    bool HasBorders() const;
-    void ForgetBorders();
+    bool HasBorders(bool areDrawn) const; ///< or are still to be drawn
 
 private:
     struct Solid

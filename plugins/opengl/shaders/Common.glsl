@@ -1,21 +1,6 @@
 const float NoNormal = 1e-20;            // cards still tell its sign once they have divided it by distances and pixels
 const float Nowhere = -1e9;
 
-int CountCapPlanes()
-{
-    return view.capPlaneCount;
-}
-
-// Where they begin in the table of cuts. See View
-int GetFirstRim()
-{
-    return 2 * view.cutNodeCount + CountCapPlanes();
-}
-int GetFirstEdge()
-{
-    return GetFirstRim() + 2 * view.capRimCount;
-}
-
 vec3 GetSight(vec3 place)                // the way on which one sees it
 {
     return view.projection[2][3] == 0 ? vec3(0, 0, -1) : normalize(place);

@@ -47,12 +47,8 @@ float sharpness;                         // of highlights. On what bends within 
 
 float GetSharpness(vec3 normal)
 {
-#ifdef CapColour                         // flat
-    return 1.0;
-#else
     vec3 right = dFdx(normal), up = dFdy(normal);
     return 1 / (1 + specular.a * (dot(right, right) + dot(up, up)));
-#endif
 }
 
 float GetShine(vec3 normal, vec3 towards, vec3 sight)

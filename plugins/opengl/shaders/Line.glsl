@@ -161,15 +161,7 @@ bool IsCovered(out float depth)          // else the line passes with this depth
 }
 #endif
 
-#if defined(Rims) || (defined(Cut) && defined(UnderFaces))
-ivec2 GetBeside(ivec2 pixel, int i, sampler2D picture) // of the nine round it, 0 to 8
-{
-    return clamp(pixel + ivec2(i % 3, i / 3) - 1, ivec2(0), textureSize(picture, 0) - 1);
-}
-#endif
-
 #if defined(Cut) && defined(UnderFaces)
-#ifdef Sections
 /// Whether the edge lies in a plane that cuts its body: there runs the border of the cut face, or its body is gone.
 bool IsLostInCut()
 {
@@ -177,81 +169,14 @@ bool IsLostInCut()
     if (isClosed == 0)
         return false;
 #endif
-    if (point.body.x == 0 || nearestBorder > 8e-6 * length(point.eye))
+    if (point.isCut == 0u)
         return false;
-    bvec2 gone = FindGone(point.eye, nearestNormal * 2e-5 * length(point.eye));
+    // One that ends there reaches half a pixel farther
+    float hair = 8e-6 * length(point.eye), reach = 0.5 * length(vec2(dot(nearestNormal, dFdx(point.eye)), dot(nearestNormal, dFdy(point.eye))));
+    if (nearestBorder > max(hair, reach))
+        return false;
+    bvec2 gone = FindGone(point.eye, nearestNormal * 2.5 * max(hair, reach));
     return gone.x != gone.y;
 }
-#else
-uniform sampler2D rims;
-
-bool IsOwn(vec4 mark)                    // or of one with the same origin and volume
-{
-    const float Step = 1.2 / 255;
-    vec3 off = abs(mark.rgb - point.body);
-    return all(lessThan(min(off, 1 - off), vec3(Step)));
-}
-
-bool IsGoneAt(ivec2 pixel)
-{
-    const float Hair = 0.02;
-    vec4 mark = texelFetch(rims, clamp(pixel, ivec2(0), textureSize(rims, 0) - 1), 0);
-    return abs(mark.a - (1 - GoneFace)) < Hair && IsOwn(mark);
-}
-
-/// Where the border of a cut face runs that lies below another one. Wide lines may miss it by a pixel.
-bool IsOnCoveredBorder(ivec2 pixel)
-{
-    const float LeastOfBorders = 0.4;
-    bool isCovered = false;
-    for (int i = 5; i <= 13; ++i) {      // its own pixel comes last, and decides
-        vec4 mark = texelFetch(rims, GetBeside(pixel, i % 9, rims), 0);
-        if (mark.a > LeastOfBorders)
-            isCovered = (ReadBorder(mark.a) & CoveredBorder) != 0 || (i < 13 && isCovered);
-    }
-    return isCovered;
-}
-
-/// Whether the edge lies in a cut that took its body away from there, or covers it with another one. What the body sat on has marks of
-/// its own, which it may cross.
-bool IsLostInCut()
-{
-#ifndef Outline
-    if (isClosed == 0)
-        return false;
-#endif
-    float pixel = GetPixelSize(view.projection[2][3] == 0 ? 1 : -point.eye.z);
-    if (nearestBorder > max(8e-6 * length(point.eye), pixel)) // those that go up from there reach a part of one farther
-        return false;
-#ifdef Pen
-    ivec2 here = ivec2(GetMiddle());
-#else
-    ivec2 here = ivec2(gl_FragCoord.xy);
-#endif
-    if (IsOnCoveredBorder(here))
-        return true;
-    const float Gone = 1 - GoneFace, Kept = 1 - KeptFace, Hair = 0.02;
-    bool isGone = false, isAtBorder = false, isAtSeen = false; // of a cut face
-    for (int i = 0; i < 9; ++i) {
-        vec4 mark = texelFetch(rims, GetBeside(here, i, rims), 0);
-        bool isBorder = mark.a > Kept + Hair, isOwn = !isBorder && IsOwn(mark);
-        if (mark.a > Gone + Hair && isOwn) // a face that stays
-            return false;
-        isAtBorder = isAtBorder || isBorder;
-        isAtSeen = isAtSeen || (isBorder && (ReadBorder(mark.a) & BorderOfSeen) != 0);
-        isGone = isGone || (mark.a > Gone - Hair && isOwn);
-    }
-    if (!isAtBorder)
-        return isGone;
-    if (isAtSeen && view.areLinesOnFaces && nearestBorder <= 8e-6 * length(point.eye) && !IsHighlight(point.colour.rgb))
-        return true;                     // the border covers what runs along it
-    const ivec2 Ways[8] = ivec2[8](ivec2(2, 0), ivec2(2, 1), ivec2(2, 2), ivec2(1, 2), ivec2(0, 2), ivec2(-1, 2), ivec2(-2, 2), ivec2(-2, 1));
-    int gone = 0;                        // a bit for each pixel of the ring two farther
-    for (int i = 0; i < 16; ++i)
-        gone |= int(IsGoneAt(here + (i < 8 ? Ways[i] : -Ways[i - 8]))) << i;
-    int around = gone | gone << 16;
-    return (gone & (around >> 7 | around >> 8 | around >> 9)) != 0; // it goes on behind the border
-}
-#endif
 #endif
 

@@ -51,10 +51,6 @@ namespace QRTInternal {
 /// edges; what covers that side hides them all the same, by IsUnderFace, once all faces are there. Where they fill the view, those
 /// that NearestDepths shows well before all faces are drawn without that test.
 ///
-/// Where cuts end solids, lines come into a picture of their own first, see CapPainter. In one place the first of these shows:
-/// a border, by its precedence where no faces show; the mark of a face that stays; an edge of the cut; the end of a wall that
-/// the plane only touches; the mark of a face that is gone, which hides no other line behind it either.
-///
 /// Depths run from 0 to 1.
 struct LineDepths
 {
@@ -68,16 +64,13 @@ struct LineDepths
     static constexpr float HairOfCuts = 8e-6f;
     /// … and so much more, always, with a part of what they rise within a pixel: they cover faces in their plane, whose depths and
     /// corners the card rounds.
-    static constexpr float RoundingOfCuts = 8 * Finest, RiseOfCuts = 1 / 256.f;
+    static constexpr float RiseOfCuts = 1 / 256.f;
     /// Those of KeptSections lie so far before one below them in the same plane, and twice as far before other faces there.
-    static constexpr float StepOfCuts = 0x1p-18f, RoundingOfSections = 2 * StepOfCuts;
+    static constexpr float StepOfCuts = 0x1p-18f, RoundingOfCuts = 2 * StepOfCuts;
 
     // That they come nearer in perspective
     static constexpr float PixelsOfHighlights = 1 / 64.f, StepsOfHighlights = 6;
     static constexpr float MostOfHighlights = 1.2e-6f; ///< of the pixels, for faces
-
-    // Behind the borders of cuts
-    static constexpr float KeptMark = 5e-7f, EdgeOfCut = 7e-7f, EndingWall = 1e-6f;
 
     /// In parallel views no more than a pixel is wide, as far as depths are as fine: else one would see lines behind the faces of a
     /// screw in a ship.

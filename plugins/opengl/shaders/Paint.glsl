@@ -19,12 +19,7 @@ bool IsAtOutline()                       // where it turns away within a pixel: 
 #if defined(Lit) || defined(MadeCoordinates)
 vec3 GetLie()                            // of the triangle, towards who looks
 {
-#if defined(CapCount) || defined(CapColour) // the horizon of a steep face may lie between this pixel and the next
-    vec4 even = vec4(point.eye, 1) * gl_FragCoord.w, right = dFdx(even), up = dFdy(even);
-    return cross(right.xyz - right.w * point.eye, up.xyz - up.w * point.eye);
-#else
     return cross(dFdx(point.eye), dFdy(point.eye));
-#endif
 }
 
 void FindSurface()
@@ -39,12 +34,8 @@ void FindSurface()
     bool hasNormal = any(greaterThan(abs(point.normal), vec3(2 * NoNormal)));
     const float Aside = 0.01;            // normals that lie in their face light both sides alike
     turnsAway = hasNormal ? dot(point.normal, normal) < -Aside * length(point.normal) : gl_FrontFacing == point.normal.z < 0;
-#ifdef Rims                              // lines don't tell how their face lies
-    normal = normalize(point.normal);
-#else
     if (turnsAway)
         normal = -normal;
-#endif
     place = point.eye - normal * (isClosed * 8e-6 * length(point.eye));
     leeway *= 1 - isClosed;              // no hair of a wall stays alone
     if (hasNormal)
@@ -181,18 +172,6 @@ vec4 FetchPicture()
     return texel;
 }
 
-#ifdef Rims
-/// Between the leaves of a tree there is nothing that a plane could cut.
-bool IsInHole()
-{
-    float opacity = FetchPicture().a;
-#ifndef MadeCoordinates
-    if (point.coordinates.x > FarthestCoordinate)
-        return false;
-#endif
-    return point.coordinates.z == 0 && opacity < 0.5;
-}
-#endif
 
 #ifdef Bordered
 /// What lies on the other side of the border of an opaque pixel: nothing, or the film that bears a print.
@@ -248,7 +227,6 @@ ivec2 FindOpaque(inout vec4 texel, float ofSurface, out vec3 here, out vec3 ther
 
 // What isn't there -----------------------------------------------------------------------------------------------------
 
-#if !defined(Rims) && !defined(CapCount) && !defined(CapColour)
 bool IsPixelCutOff()
 {
 #ifdef Cut
@@ -277,7 +255,6 @@ bool IsPixelCutOff()
     return IsCutOff(place);
 #endif
 }
-#endif
 
 #ifdef Outline
 uniform vec2 fading;                     // see Look
@@ -327,10 +304,6 @@ void main()
     facePlane = vec2(0);
 #endif
 #endif
-#ifdef AtEdges
-    const float Beside = 0.75, Least = 8;
-    hairOfEdge = Beside * fwidth(gl_FragCoord.z) + Least * FinestDepth;
-#endif
     place = point.eye;
 #ifdef LiesAside
     place += point.aside;                // of the outline itself
@@ -341,17 +314,6 @@ void main()
 #ifdef LeafMaterials
     TakeMaterial();
 #endif
-#if defined(Rims)
-#ifdef Textured
-    if (IsInHole())
-        discard;
-#endif
-    PaintRim();
-#elif defined(CapCount)
-    CountSolid();
-#elif defined(CapColour)
-    PaintCap();
-#else
     if (IsPixelCutOff())
         discard;
 #ifdef Outline
@@ -509,6 +471,5 @@ void main()
     float clear = 1 - before.a;
     if (gl_FragCoord.z > texelFetch(rodDepths, pixel, 0).r)
         result = vec4(before.rgb + clear * result.rgb, result.a * min(clear / (1 - Dense), 1));
-#endif
 #endif
 }

@@ -133,8 +133,8 @@ void main()
         lineDepths = depths * 0.5 + 0.5;
         lineEyes = mat2x3(firstEye, secondEye);
 #endif
-#ifdef TellsBody
-        point.body = ends[0].body;
+#ifdef TellsCut
+        point.isCut = ends[0].isCut;
 #endif
 #ifdef FollowsSkin
         point.toSkin = mix(ends[0].toSkin, ends[1].toSkin, inSpace);

@@ -1,7 +1,4 @@
 layout(location = 0) out vec4 result;
-#ifdef CapCount
-layout(location = 1) out vec4 higherPowers;
-#endif
 #ifdef TellsPlane
 layout(location = 1) out vec4 later;     // what shadows ask for: see PackNormal and PackShine
 layout(location = 2) out vec2 facePlane; // what its depth rises within a pixel, to the right and upwards, in parts of the nearest one
@@ -48,10 +45,6 @@ bool isAtOutline;                        // of a round face
 #endif
 #ifdef TellsCorner
 flat in vec3 cornerEye, cornerNormal;
-#endif
-#ifdef AtEdges
-uniform sampler2D edgeDepths;
-float hairOfEdge;                        // the line may miss the pixel's middle by half a one
 #endif
 #ifdef PassesRods
 uniform sampler2D rods, rodDepths;       // see Picture::OpenRods

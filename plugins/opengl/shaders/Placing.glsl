@@ -22,11 +22,11 @@ float GetStepOfPrint()                   // back, before the division by w; fart
 }
 #endif
 
-#if defined(Sections) && (defined(Lit) || defined(Unlit))
+#if defined(Lit) || defined(Unlit)
 /// All triangles in a plane have the same depths there, wherever their corners lie.
 void LieInPlane()
 {
-    const float Edgeways = 1e-4, Hair = 1e-6; // of the way to the eye: places are rounded, too
+    const float Edgeways = 1e-4;
     vec2 seen = gl_Position.xy / gl_Position.w;
     bool isParallel = view.projection[2][3] == 0;
     vec3 ahead = vec3((seen * (view.projection[3][3] - view.projection[2][3]) + view.projection[2].xy - view.projection[3].xy) /
@@ -35,7 +35,7 @@ void LieInPlane()
     float slope = dot(normal, way);
     if (abs(slope) > Edgeways * length(way)) {
         float z = ahead.z + way.z * dot(normal, point.eye - ahead) / slope;
-        z += Hair * abs(z);
+        z += GetHairOfCut(vec3(0, 0, z)); // places are rounded, too
         gl_Position.z = (view.projection[2][2] * z + view.projection[3][2]) / (view.projection[2][3] * z + view.projection[3][3]) * gl_Position.w;
     }
     gl_Position.z -= 2 * StepOfCuts * coordinates.x * gl_Position.w;
@@ -88,22 +88,17 @@ void main()
     gl_Position = view.projection * vec4(point.eye, 1);
 #if defined(Lit) || defined(Unlit)
     MoveToGrid();
-#ifdef Sections
     if (isCutFace != 0)
         LieInPlane();
-#endif
 #endif
 #ifdef Head
     LieOnFace();
 #endif
-#if defined(CapCount) || defined(CapColour) || defined(Rims)
-    FindOrder();
-#endif
 #if defined(Pen) && defined(Pieces)
     FindStartOfLine();
 #endif
-#ifdef TellsBody
-    point.body = GetMarkOfBody();
+#ifdef TellsCut
+    point.isCut = texelFetch(areCut, int(instance.x)).x;
 #endif
 #ifdef FaceDepths
     point.wall = vec4(0);
@@ -133,10 +128,6 @@ void main()
 #endif
 
     point.colour = FindColour();
-#if defined(Rims) || defined(AtEdges)
-    if (IsBorderBlack())
-        point.colour.rgb = vec3(0);
-#endif
 #ifdef LeafMaterials
     material = FindMaterial();
 #endif
@@ -154,7 +145,7 @@ void main()
 #endif
     if (areHighlightsAlone != 0 && !IsHighlight(point.colour.rgb))
         gl_Position = BeyondAll;
-#elif !defined(CapCount) && !defined(CapColour) && !defined(Rims) && !defined(AtEdges)
+#else
     gl_Position.z += view.highlightedFaceOffset;
     if (isPrint != 0)
         gl_Position.z += GetStepOfPrint();
@@ -176,9 +167,6 @@ void main()
 #endif
 #ifdef Textured
     point.coordinates = vec3(coordinates, 0);
-#ifdef Rims                              // a solid is closed there, whatever its walls show
-    point.coordinates.z = isClosed != 0 && (orderKey & SolidIsOpen) == 0u ? 1 : 0;
-#endif
 #endif
 #if defined(OnFaces) && !defined(Pen)
     StandOnFace();

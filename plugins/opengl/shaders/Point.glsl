@@ -44,13 +44,8 @@ flat out int material;                   // ~: it is highlighted
 #endif
 uniform int isWire;                      // see FindSurface
 uniform int areHighlightsAlone;          // of lines
-#ifdef Sections
 uniform int isCutFace;                   // see Look
-#endif
 uniform int isPrint;                     // see LineDepths::PixelsUnderPrints
-#if defined(Rims) || defined(AtEdges)
-uniform int blackLines;                  // 0: they have the colour of the faces. 2: of leaves to which nobody lends one
-#endif
 #ifdef Levels
 uniform samplerBuffer levels;            // see LevelRow
 #ifndef Pieces
@@ -59,19 +54,11 @@ uniform int level;                       // its row
 #endif
 
 out OnePoint point;
-#if defined(CapCount) || defined(CapColour) || defined(TellsBody)
-uniform usamplerBuffer order;            // of leaves in cuts: see CutOrder
+#ifdef TellsCut
+uniform usamplerBuffer areCut;           // leaves: 1 where a plane goes through them
 #endif
-#if defined(CapCount) || defined(CapColour) || defined(Rims)
-uint orderKey;                           // of this one
-flat out uint cutOrder;
-flat out vec4 powers[2];                 // of the solid's number, by the prime, from 0 to 7
-#endif
-#if defined(Rims) || defined(FollowsSkin)
+#ifdef FollowsSkin
 uniform float isClosed;
-#endif
-#ifdef Rims
-flat out float turn;                     // of triangles that tell the outside: 1, inside out -1. 0: their normals tell it
 #endif
 #ifdef Symbols
 flat out vec2 symbolMiddle;              // in pixels
@@ -247,45 +234,7 @@ bool IsAtLevel()
 
 // Cuts -----------------------------------------------------------------------------------------------------------------
 
-#if defined(CapCount) || defined(CapColour) || defined(Rims)
-void FindOrder()                         // among the solids of a cut
-{
-    orderKey = texelFetch(order, int(instance.x)).x;
-    uint solid = orderKey & ((1u << CutOrderBits) - 1u);
-    float scale = determinant(inner) * determinant(around);
-    uint rank = (orderKey & (SolidIgnoresNormals - 1u)) >> CutOrderBits; // where it is placed: see CutOrder::GetRank
-    rank = (floatBitsToUint(uintBitsToFloat(rank << VolumeBitsLeftOut) * abs(scale)) + (1u << (VolumeBitsLeftOut - 1))) >> VolumeBitsLeftOut;
-    cutOrder = rank << CutOrderBits | solid;
-    uint power = 1u;
-    for (int i = 0; i < 8; ++i) {
-        powers[i / 4][i % 4] = power;
-        power = power * solid % CutPrime;
-    }
-#ifndef Rims                             // it has a border all the same, as surfaces have
-    if ((orderKey & SolidIsOpen) != 0u) { // nothing of it is there
-        point.eye = vec3(0);
-        gl_Position = BeyondAll;
-    }
-#endif
-}
-#endif
 
-#ifdef TellsBody
-#ifdef Sections
-vec3 GetMarkOfBody()                     // whether a cut goes through it
-{
-    return vec3(float(texelFetch(order, int(instance.x)).x & 1u), 0, 0);
-}
-#else
-/// By its volume, and the place of its origin in ten-thousandths of the distance; by rounding this may differ a little.
-vec3 GetMarkOfBody()
-{
-    vec3 origin = GetEye(vec3(0));
-    uint volume = texelFetch(order, int(instance.x)).x >> CutOrderBits;
-    return fract(origin / max(length(origin), 1e-30) * (1e4 / 256) + vec3(volume & 127u, volume >> 7 & 63u, 0) / vec3(128, 64, 1));
-}
-#endif
-#endif
 
 // Lines ----------------------------------------------------------------------------------------------------------------
 
@@ -382,10 +331,6 @@ vec4 FindColour()
 {
     uint bytes = colour;
 #if defined(LeafColours) || defined(Pieces)
-#ifdef CapColour                         // one for the whole cut, whatever faces lie behind it
-    if ((colourPlace & IsOfSolid) != 0u)
-        colourPlace &= ~OtherColour;
-#endif
     if ((colourPlace & OtherColour) != OtherColour)
         bytes = texelFetch(leafColours, int(instance.x))[colourPlace & OtherColour];
 #endif
@@ -403,19 +348,6 @@ vec4 FindColour()
         shown.a = center.w - 1;
     return shown / 255.0;
 }
-
-#if defined(Rims) || defined(AtEdges)
-bool IsBorderBlack()
-{
-#if defined(LeafColours) || defined(Pieces)
-    if (blackLines == 2) {
-        uint owner = texelFetch(leafColours, int(instance.x)).w;
-        return forced.w < 0 && (forced.w < -1 && owner < KeptByLines ? forced.w == LentToFaces : (owner & LentToLines) == 0u);
-    }
-#endif
-    return blackLines != 0;
-}
-#endif
 
 #ifdef LeafMaterials
 int FindMaterial()
@@ -447,16 +379,7 @@ vec3 FindNormal()
     vec3 outwards = normal == vec3(0) ? ofTriangle : TurnNormal(normal);
 #endif
     bool isInwards = false;
-#if defined(CapCount) || defined(CapColour) || defined(Rims)
-    bool isByTriangle = (orderKey & SolidIgnoresNormals) != 0u || normal == vec3(0);
-    isInwards = (orderKey & SolidIsInwards) != 0u;
-#ifdef Rims                              // its normals still tell how it bends
-    turn = isByTriangle ? sign(isInwards ? -ofTriangle.z : ofTriangle.z) : 0;
-#else
-    if (isByTriangle)
-        outwards = ofTriangle;
-#endif
-#elif defined(LeafColours) || defined(Pieces)
+#if defined(LeafColours) || defined(Pieces)
     isInwards = (colourPlace & IsInwards) != 0u;
 #endif
     return isInwards ? -outwards : outwards;

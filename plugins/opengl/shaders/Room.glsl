@@ -5,9 +5,6 @@ float FindRoomBeforeCut(vec3 place, float pixel)
 {
     const float Pixels = 4;              // lines may lack their last one
     float room = 1e-4 * length(place) + Pixels * max(pixel, 0);
-#if defined(CapCount) || defined(CapColour)
-    return room - dot(texelFetch(cuts, 2 * view.cutNodeCount), vec4(place, 1));
-#endif
     if (view.cutNodeCount == 0)
         return 1.0;
     vec4 plane = texelFetch(cuts, 0), ways = texelFetch(cuts, 1);

@@ -1,7 +1,6 @@
 #include "opengl/shaders/ShaderTexts.h"
 #include "opengl/shaders/Glsl.h"
 
-#include "clipping/CutOrder.h"
 #include "looks/LinePrecedence.h"
 #include "looks/QRTVisShadowTypes.h"
 #include "opengl/batches/Piece.h"
@@ -38,53 +37,14 @@ std::string GetText(std::uint32_t number)
 
 } // namespace
 
-bool HasSections()
-{
-    static const bool isOn = std::getenv("QRTSections") != nullptr;
-    return isOn;
-}
-
 std::string GetShaderStart(std::uint32_t kind)
 {
-    static const char* const names[ProgramKind::Count] = {"Lit",
-                                                          "Textured",
-                                                          "MadeCoordinates",
-                                                          "Tinted",
-                                                          "Cut",
-                                                          "Fenced",
-                                                          "Pen",
-                                                          "Symbols",
-                                                          "Pixels",
-                                                          "LeafColours",
-                                                          "Pieces",
-                                                          "OneSide",
-                                                          "",
-                                                          "LeafMaterials",
-                                                          "CapCount",
-                                                          "CapColour",
-                                                          "Normals",
-                                                          "Facing",
-                                                          "Shining",
-                                                          "Levels",
-                                                          "Outline",
-                                                          "Unlit",
-                                                          "Rims",
-                                                          "AtEdges",
-                                                          "PointColours",
-                                                          "FaceDepths",
-                                                          "BehindFaces",
-                                                          "UnderFaces",
-                                                          "OnFaces",
-                                                          "TellsPlane",
-                                                          "Joined",
-                                                          "SmoothCut"};
+    static const char* const names[ProgramKind::Count] = {
+        "Lit",         "Textured",   "MadeCoordinates", "Tinted",     "Cut",     "Fenced",        "Pen",
+        "Symbols",     "Pixels",     "LeafColours",     "Pieces",     "OneSide", "LeafMaterials", "Normals",
+        "Facing",      "Shining",    "Levels",          "Outline",    "Unlit",   "PointColours",  "FaceDepths",
+        "BehindFaces", "UnderFaces", "OnFaces",         "TellsPlane", "Joined",  "SmoothCut"};
     std::string text = "#version 330 core\n";
-    const bool isCrowd = (kind & ProgramKind::CapCrowd) == ProgramKind::CapCrowd;
-    if (isCrowd)
-        kind &= ~std::uint32_t{ProgramKind::CapColour};
-    const bool isFolded = (kind & ProgramKind::CapFolded) == ProgramKind::CapFolded;
-    if (isFolded)
-        kind &= ~std::uint32_t{ProgramKind::TellsPlane};
     const bool isBordered = (kind & ProgramKind::Bordered) == ProgramKind::Bordered;
     if (isBordered)
         kind &= ~std::uint32_t{ProgramKind::FaceDepths};
@@ -110,8 +70,6 @@ std::string GetShaderStart(std::uint32_t kind)
     for (int i = 0; i < ProgramKind::Count; ++i)
         if (kind >> i & 1)
             define(names[i], 1);
-    if (HasSections())
-        define("Sections", 1);
     if (isParted)
         define("Parted", 1);
     if (isBordered)
@@ -136,17 +94,16 @@ std::string GetShaderStart(std::uint32_t kind)
             : liesAside ? "#define LiesAside\n#define HoleBeside vec3 aside; flat float isEdge;\n"
             : isLine    ? "#define FollowsSkin\n#define HoleBeside vec3 toSkin;\n"
                         : "#define HoleBeside\n";
-    // Faces in the planes of cuts are marked by their body, for its edges
-    const bool tellsBody = kind & ProgramKind::Rims || (kind & ProgramKind::Cut && kind & ProgramKind::UnderFaces);
-    text += tellsBody ? "#define TellsBody\n#define Body flat vec3 body;\n" : "#define Body\n";
+    // Edges of what is cut may lie in a plane
+    const bool tellsCut = kind & ProgramKind::Cut && kind & ProgramKind::UnderFaces;
+    text += tellsCut ? "#define TellsCut\n#define CutLeaf flat uint isCut;\n" : "#define CutLeaf\n";
     // What one point hands on, in all shaders
     text += std::string("#define OnePoint Point { vec3 eye; ") + (kind & ProgramKind::Lit ? "vec3 normal; " : "") +
             (isBand ? "vec4 rod; " : "") + (kind & ProgramKind::Textured ? "vec3 coordinates; " : "") +
-            "PointColour; HoleBeside Body }\n";
+            "PointColour; HoleBeside CutLeaf }\n";
     if (ProgramKind::ClipsAtCut(kind))
         define("ClipsAtCut", 1);
-    constexpr std::uint32_t Caps = ProgramKind::Rims | ProgramKind::CapCount | ProgramKind::CapColour;
-    if (kind & ProgramKind::Cut && kind & ProgramKind::Lit && !(kind & Caps) && !isBand)
+    if (kind & ProgramKind::Cut && kind & ProgramKind::Lit && !isBand)
         define("TellsCorner", 1);
     define("FarthestCoordinate", FarthestCoordinate);
     define("SymbolSize", SymbolSize);
@@ -156,12 +113,9 @@ std::string GetShaderStart(std::uint32_t kind)
     define("OtherColour", LeafColours::Other);
     define("KeepsOpacity", LeafColours::KeepsOpacity);
     define("IsInwards", LeafColours::IsInwards);
-    define("IsOfSolid", LeafColours::IsOfSolid);
     define("KeptByAll", LeafColours::KeptByAll);
     define("KeptByLines", LeafColours::KeptByLines);
-    define("LentToLines", LeafColours::LentToLines);
     define("HasOpacity", LeafColours::HasOpacity);
-    define("LentToFaces", Frame::LentToFaces);
     define("Highlight", Frame::Highlight);
     define("ColourShift", int{Piece::ColourShift});
     define("StartAtPoint", Piece::StartAtPoint);
@@ -186,37 +140,9 @@ std::string GetShaderStart(std::uint32_t kind)
     define("MostUnderPrints", LineDepths::MostUnderPrints);
     define("CellSize", NearestDepths::CellSize);
     define("HairOfCuts", LineDepths::HairOfCuts);
-    define("RoundingOfCuts", HasSections() ? LineDepths::RoundingOfSections : LineDepths::RoundingOfCuts);
+    define("RoundingOfCuts", LineDepths::RoundingOfCuts);
     define("RiseOfCuts", LineDepths::RiseOfCuts);
     define("StepOfCuts", LineDepths::StepOfCuts);
-    define("KeptMark", LineDepths::KeptMark);
-    define("EdgeOfCut", LineDepths::EdgeOfCut);
-    define("EndingWall", LineDepths::EndingWall);
-
-    // Cuts
-    text += "const float KeptFace = 0.75, GoneFace = 0.9;\n"; // among the directions of rims, which end at a half
-    text += "const float MostLineWidth = 255;\n";             // that an opacity tells
-    define("RimsAtOnce", ProgramKind::RimsAtOnce);
-    define("RimEnds", 2 * ProgramKind::RimsAtOnce + 4); // and a face in one of the planes
-    if (isCrowd)
-        define("CapCrowd", 1);
-    if (isFolded)
-        define("CapFolded", 1);
-    define("CrowdCounts", 4096); // two share a number
-    define("MostSolids", 7);     // that are told apart by the sums of their numbers
-    define("CutOrderBits", int{CutOrder::NumberBits});
-    define("VolumeBitsLeftOut", int{CutOrder::BitsLeftOut});
-    define("CutPrime", CutOrder::Prime);
-    define("SolidIgnoresNormals", CutOrder::IgnoresNormals);
-    define("SolidIsOpen", CutOrder::IsOpen);
-    define("SolidIsInwards", CutOrder::IsInwards);
-    text += "const uint Inverses[8] = uint[](0u"; // by the prime
-    for (std::uint32_t number = 1, inverse; number < 8; ++number) {
-        for (inverse = 1; inverse * number % CutOrder::Prime != 1;)
-            ++inverse;
-        text += ", " + GetText(inverse);
-    }
-    text += ");\n";
     return text + GetViewBlock() + Glsl::Common;
 }
 
@@ -251,8 +177,6 @@ std::string GetGeometryShader(std::uint32_t kind)
 {
     if (kind & ProgramKind::Pen)
         return GetShaderStart(kind) + (kind & ProgramKind::Cut ? Glsl::Room : "") + Glsl::Pen;
-    if (kind & ProgramKind::Rims)
-        return GetShaderStart(kind) + Glsl::Rim;
     return (kind & ProgramKind::SortedLine) == ProgramKind::SortedLine ? GetShaderStart(kind) + Glsl::SortedLine : "";
 }
 
@@ -271,7 +195,7 @@ std::string GetFragmentShader(std::uint32_t kind, const LightKind& light)
     text += std::string(Glsl::Cut) + Glsl::Face;
     if (kind & ProgramKind::Symbols)
         text += GetSymbolText();
-    text += std::string(Glsl::Pixel) + Glsl::Line + Glsl::Light + Glsl::Solid;
+    text += std::string(Glsl::Pixel) + Glsl::Line + Glsl::Light;
     if (ProgramKind::StandsOnFace(kind))
         text += std::string(Glsl::MarkHair) + Glsl::MarkPlaced + Glsl::MarkRise + Glsl::MarkDepth;
     return text + Glsl::Paint;

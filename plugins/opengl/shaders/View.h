@@ -190,8 +190,7 @@ struct View : ViewFields
     bool HasOneLight() const { return shiningLightCount == 1 && lightCount == 1; }
 };
 
-/// One plane of the cuts, and where to go on above it and below: a node, -1 for what stays, -2 for what goes. Then 1 where it
-/// belongs to others than the one that is being closed.
+/// One plane of the cuts, and where to go on above it and below: a node, -1 for what stays, -2 for what goes.
 struct CutNode
 {
     View::Four plane, ways;
@@ -206,19 +205,6 @@ struct RoundCut
     Vec3 place = {}, axis = {};
     float inner = 0, outer = 1e30f;
     int node = 0;
-};
-
-/// One plane of those by which the cuts bound what they keep. Its normal has the length 1.
-struct CutPlane
-{
-    View::Four plane;
-    bool isAround; ///< what lies on its positive side goes, all that is kept lies on the other one
-};
-
-/// A part of the line in which two such planes meet. Above 0 behind `from`: it is the outline of a round cut.
-struct CutEdge
-{
-    View::Four from, to, first, second;
 };
 
 } // namespace QRTInternal

@@ -1,5 +1,4 @@
 #include "opengl/streams/PassDrawing.h"
-#include "opengl/shaders/ShaderTexts.h"
 
 #include "opengl/gl/DrawState.h"
 #include "opengl/meshes/Symbols.h"
@@ -18,7 +17,6 @@ void PassDrawing::BeginView(const WayToEye& sceneToEye, const float projection[1
 {
     _state.SetDepthFunc(GL_LEQUAL); // some passes play streams without their brackets
     _painter.Flush();
-    _painter.ForgetCapOutlines();
     _painter.ForgetFound();
     _painter.ShowColours(true);
     _painter.SetWireWidth(std::max(std::round(pixelScale), 1.f));
@@ -26,9 +24,7 @@ void PassDrawing::BeginView(const WayToEye& sceneToEye, const float projection[1
     _cuts.Clear();
     _cutLevels.clear();
     _sections->BeginView();
-    _caps.clear();
-    _closedCuts.clear();
-    _isSilent = _isNearer = _hasPlanes = _hasCaps = _hasOwnDepths = _areMarksDrawn = false;
+    _isSilent = _isClosing = _isNearer = _hasPlanes = _hasCuts = _hasOwnDepths = _areMarksDrawn = false;
     CardState::Modify([&](DrawState& state) {
         state.view = whole;
         state.part = shown;
@@ -69,7 +65,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
     SetBlend(rule.blends);
     _state.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     BringNearer(rule.coversSame);
-    BeginDashesTogether(stream == QRTHiddenEdges && _marksHiddenCaps);
+    BeginDashesTogether(stream == QRTHiddenEdges && _marksHiddenEdges);
     if (allInDepth)
         SetAllInDepth(true);
     if (ShowsLinesAlone() && stream == QRTInDepth)
@@ -80,16 +76,6 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
     if (DrawsMarksAlone())
         return;
     _areFacesKept = stream == QRTInDepth && std::exchange(_areMarksDrawn, false);
-    if (stream == QRTInDepth)
-        _painter.TellCapOutlines();
-    if (_painter.HasCapOutlines() && (stream == QRTInDepth || (stream == QRTHiddenEdges && _marksHiddenCaps))) {
-        FadeEdges(picture);
-        BeginLines(picture, quad, stream == QRTInDepth);
-        UpdateView();
-        if (stream == QRTInDepth)
-            _painter.HideUnderFaces(_faceDepths ? _faceDepths : picture.CopyDepths(quad), false, _hasCaps, false);
-        _painter.DrawCapOutlines(stream == QRTHiddenEdges, AreCapLinesBlack());
-    }
 }
 
 /// Where the scene's origin is seen, so that they go with the scene.
@@ -130,7 +116,7 @@ void PassDrawing::HideUnderFaces(Picture& picture, ScreenQuad& quad, bool areAmo
         _painter.HideUnderFaces(_areFacesKept                                                ? picture.GetFaces()
                                 : _stream == QRTInDepth && (_hasPlanes || ShowsLinesAlone()) ? _faceDepths
                                                                                              : picture.CopyDepths(quad),
-                                areAmongEdges, _hasCaps && _hasPlanes, picture.AreLinesApart());
+                                areAmongEdges, _hasCuts && _hasPlanes, picture.AreLinesApart());
 }
 
 void PassDrawing::ShowUnderFaces(Picture& picture)
@@ -138,7 +124,7 @@ void PassDrawing::ShowUnderFaces(Picture& picture)
     const GLuint faces = picture.GetFaces();
     if (!faces)
         return;
-    _painter.HideUnderFaces(faces, false, _hasCaps, false, true);
+    _painter.HideUnderFaces(faces, false, _hasCuts, false, true);
     _state.SetDepthFunc(GL_ALWAYS);
 }
 
@@ -177,7 +163,7 @@ void PassDrawing::DrawKept(KeptScene& scene, Picture& picture, ScreenQuad& quad)
     if (_hasPlanes)
         Picture::RecordPlanes(true);
     scene.Draw(picture);
-    _hasCaps = true; // perhaps
+    _hasCuts = true; // perhaps
     if (_hasPlanes)
         Picture::RecordPlanes(false);
 }
@@ -261,7 +247,6 @@ void PassDrawing::DrawHighlightsUnderGlass(Picture& picture, ScreenQuad& quad,
     BeginStream(QRTTransparent, false, picture, quad);
     drawGlass();
     _painter.Flush();
-    _painter.ForgetCapOutlines(); // these show already
     _state.SetStencilTest(0);
     _state.StencilMask(~0u);
 }
@@ -426,10 +411,6 @@ void PassDrawing::EndStream()
     BringNearer(false);
     CardState::Modify([](DrawState& state) { state.depth.farthest = 1; });
     _painter.KeepMarksOnTop(false);
-    if (std::exchange(_hasOwnCapLines, false)) {
-        _painter.DrawCapOutlines(false, false); // before those of glass, which are as near
-        _painter.ForgetCapOutlines();
-    }
     if (std::exchange(_recordsPlanes, false))
         Picture::RecordPlanes(false);
 }
@@ -510,7 +491,7 @@ void PassDrawing::UpdateView()
     _planeChanges = _state.GetPlaneChanges();
     _scene.Update(_state.GetPlanes());
     View& shared = _scene.Change();
-    const bool isUncut = HasSections() && IsClosing(); // cut faces were cut before
+    const bool isUncut = IsClosing(); // cut faces were cut before
     shared.cutNodeCount = isUncut ? 0 : static_cast<int>(_cuts.GetNodes().size());
     const RoundCut round = isUncut ? RoundCut() : _cuts.GetRoundCut();
     shared.roundCutPlace = round.place;
@@ -521,16 +502,10 @@ void PassDrawing::UpdateView()
     std::vector<View::Four> table;
     for (const CutNode& node : _cuts.GetNodes())
         table.insert(table.end(), {node.plane, node.ways});
-    if (_caps.empty()) {
-        shared.capPlaneCount = shared.capRimCount = shared.capEdgeCount = shared.innerCutNode = 0;
-    } else {
-        table.insert(table.end(), _closed.begin(), _closed.end());
-        shared.innerCutNode = static_cast<int>(_cuts.GetNodes().size() > _closedNodes ? _closedNodes : 0);
-    }
     _painter.SetCuts(std::move(table));
     View view = shared;
     view.areLinesAlone = _areLinesAlone;
-    view.areLinesOnFaces = !_areLinesAlone && _capLines == Painter::CapLines::OnFaces;
+    view.areLinesOnFaces = !_areLinesAlone && _borders == CutBorders::OnFaces;
     constexpr float OfHalf = LineDepths::OfHalf;
     const float hair = OfHalf * LineDepths::GetHair(view), hairOfLines = OfHalf * LineDepths::GetHairOfLines(view);
     const bool isNearer = _isNearer && !isUncut;
@@ -541,9 +516,7 @@ void PassDrawing::UpdateView()
         view.highlightedFaceOffset = OfHalf * LineDepths::GetStepBackOfHighlights(shared);
     const bool isFine = isNearer && _stream != QRTTransparent && view.IsPerspective();
     view.isAllHighlighted = isFine;
-    if (IsClosing() && ShowsLinesAlone() && _painter.OutlinesCaps())
-        view.minOpacity = 1; // what has no colour is told by its opacity
-    const float ofLines = isNearer && !isFine && !IsClosing() ? 0 : LineDepths::OfLines;
+    const float ofLines = isNearer && !isFine && !isUncut ? 0 : LineDepths::OfLines;
     view.lineOffset = ofLines * hair;
     view.lineOffsetByPixel = ofLines * hairOfLines;
     view.isNearer = isNearer;

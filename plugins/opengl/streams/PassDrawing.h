@@ -1,7 +1,6 @@
 #pragma once
 
 #include "opengl/batches/Painter.h"
-#include "opengl/sections/CutLeaves.h"
 #include "opengl/sections/CutStack.h"
 #include "opengl/sections/KeptSections.h"
 #include "opengl/streams/SceneView.h"
@@ -17,12 +16,13 @@
 #include <utility>
 #include <vector>
 
-class QRT3DBoundingGP;
-
 namespace QRTInternal {
 
 class KeptScene;
 class QRTGLStateMachine;
+
+/// Whether lines show where cuts end solids. Alone: nothing else does.
+enum class CutBorders { None, OnFaces, Alone };
 
 /// What the renders of one pass share, whatever matrix they stand under: the view, its lights and cuts, and what the
 /// stream that is being drawn asks of the graphics interface.
@@ -38,20 +38,19 @@ public:
                    const PixelRectangle& shown, const std::array<float, 2>& shift, ///< pixels that a sample moves it by
                    float pixelScale); ///< pixels that stand for one of a screen
     void EndView();
-    /// Where cuts end what is drawn, or only what of it is highlighted. Hidden ones are dashed.
-    void SetCapLines(Painter::CapLines lines, float width, bool withHidden, bool ofHighlightsAlone)
+    /// Where cuts end what is drawn, or only what of it is highlighted. Hidden edges are dashed.
+    void SetBorders(CutBorders borders, bool withHidden, bool ofHighlightsAlone)
     {
-        _painter.SetCapLineWidth(width);
-        _capLines = lines;
-        _hasCapLinesOfHighlightsAlone = ofHighlightsAlone;
-        _marksHiddenCaps = withHidden;
+        _borders = borders;
+        _marksHiddenEdges = withHidden;
+        _hasBordersOfHighlightsAlone = ofHighlightsAlone;
     }
-    void SetLinesAlone(bool on) { _areLinesAlone = on; }      ///< nothing else shows
-    void ShowCapLines(bool on) { _painter.ShowCapLines(on); } ///< of the solids that come now
-    void ShowColours(bool on) { _painter.ShowColours(on); }   ///< surfaces; else they only hide what lies behind them
+    bool MarksHiddenEdges() const { return _marksHiddenEdges; }
+    void SetLinesAlone(bool on) { _areLinesAlone = on; }    ///< nothing else shows
+    void ShowBorders(bool on) { _showsBorders = on; }       ///< of the solids that come now
+    void ShowColours(bool on) { _painter.ShowColours(on); } ///< surfaces; else they only hide what lies behind them
     void JoinLines(bool on) { _painter.JoinLines(on); }
-    void KeepAlpha(bool on) { _keepsAlpha = on; }   ///< what isn't blended is opaque, whatever its colour says
-    void ExpectOnCaps(bool highlights, bool glass); ///< in this view
+    void KeepAlpha(bool on) { _keepsAlpha = on; } ///< what isn't blended is opaque, whatever its colour says
     void SetOutlinesExact(bool on) { _areOutlinesExact = on; } ///< in the picture that highlights cover
     void Flush() { _painter.Flush(); }
     SceneView& GetScene() { return _scene; } ///< what is changed there holds for shapes that come now
@@ -117,44 +116,41 @@ public:
     void PushFence(const Affine& toPolygon, const float* points, int count); ///< see SceneView
     void PopFence();
 
-    // What lies between is cut, also by the cuts round it. Its content comes a second time to close solids, for one plane after
-    // the other. Cuts inside closed theirs before: now they only take their part of what is closed.
+    // What lies between is cut, also by the cuts round it. Its content comes twice more to close solids: see KeptSections. Cuts inside
+    // closed theirs before.
     void OpenCut(const QRTSectionTree& tree, const WayToEye& toEye, const QRTSectionTree& inScene);
     void BeginClosing();
     bool GoOnClosing(); ///< true: the content has to come once more
-    bool IsClosing() const { return !_isSilent && !_caps.empty(); }
+    bool IsClosing() const { return !_isSilent && _isClosing; }
     void DrawOpaqueAmongGlass(const std::function<void()>& draw); ///< while its backs come
     KeptSections& GetSections() { return *_sections; }
-    bool HasCapLines() const { return GetCapLines() > Painter::CapLines::Later && _painter.ShowsCapLines(); }
-    bool AreBordersBlack() const { return AreCapLinesBlack(); }
-    CutLeaves FindCutLeaves(const WayToEye& toEye) const; ///< that have to be closed now; else all that are cut
-    void ExpectInCap(const QRTLeafRun& leaves, const WayToEye& toEye);
-    bool ExpectInCap(QRT3DBoundingGP& surface, const WayToEye& toEye); ///< a single one. False: it may be anywhere
+    bool HasBorders() const { return GetBorders() != CutBorders::None && _showsBorders; }
+    bool AreBordersBlack() const { return !ShowsLinesAlone() && !_doColoursTellParts; }
     /// Lines are drawn that cuts may leave in the air: see AskTouchedCuts.
     bool HasEdgesAtCuts() const;
     const CutStack& GetCuts() const { return _cuts; }
     void CloseCut();
 
-    void BeginSolid(std::uint32_t key, bool isHighlighted); ///< of CutOrder; one that isn't kept on the card
-    std::uint32_t CountSolids(std::uint32_t count)          ///< that come now; answers the number of the first
-    {
-        return std::exchange(_solidCount, _solidCount + count);
-    }
-    std::uint32_t GetCutOrder() const { return _cutOrder; } ///< its own
-    std::uint32_t GetCutColour(std::uint32_t ofFace);       ///< that of its first face, for all of them …
+    void BeginSolid(std::uint32_t key); ///< of CutOrder
+    /// The same among edges: whether a plane goes through what they belong to.
+    void SetCut(bool isCut) { _isCut = isCut; }
+    bool IsCut() const { return _isCut && HasEdgesAtCuts(); }
+    std::uint32_t GetCutColour(std::uint32_t ofFace); ///< that of its first face, for all of them …
     /// … or this one. Without faces the border has the colour of the lines.
     void SetCutColour(std::uint32_t colour)
     {
         if (!ShowsLinesAlone())
             _cutColour = colour;
     }
+    std::optional<std::uint32_t> GetColourOfEdges() const { return _colourOfEdges; }
+    void SetColourOfEdges(std::uint32_t colour) { _colourOfEdges = colour; } ///< of its solid
     bool HasCutColour() const { return _cutColour.has_value(); }
     std::uint32_t GetCutPicture(std::uint32_t ofFace); ///< the same: whether it has a picture, see ProgramKind
     void SetCutPicture(std::uint32_t kind) { _cutPicture = kind; }
     /// Before its first face.
     void SetWalls(const SolidWalls* walls) { _walls = walls; }
     const SolidWalls* TakeWalls() { return std::exchange(_walls, nullptr); }
-    void SkipFaces() { _skipsFaces = true; } ///< the others of the solid: they are drawn, or belong to another stream
+    void SkipFaces() { _skipsFaces = true; } ///< the others of the solid: they are known, or belong to another stream
     bool SkipsFaces() const { return _skipsFaces && IsClosing(); }
 
     bool IsSilent() const { return _isSilent; }                                        ///< nothing is drawn
@@ -185,17 +181,10 @@ private:
         bool wasSilent; // before it
     };
 
-    void FindClosed();
     void UpdateView();
     bool HavePlanesChanged() const;
-    Painter::CapLines GetCapLines() const; ///< of the stream
-    bool ShowsLinesAlone() const { return GetCapLines() == Painter::CapLines::Alone; }
-    bool AreCapLinesBlack() const { return !ShowsLinesAlone() && !_doColoursTellParts; }
-    void FindCaps();
-    CapPainter::Faces GetCapFaces() const; ///< of the one that is drawn now
-    std::vector<View::Four> GetClosedPlanes() const;
-    void BeginCap();
-    void CountSolidsAnew();
+    CutBorders GetBorders() const; ///< of the stream
+    bool ShowsLinesAlone() const { return GetBorders() == CutBorders::Alone; }
     void UseDepth(bool on);
     void BringNearer(bool on);
     void MarkPixels(GLuint more); ///< bits
@@ -210,39 +199,23 @@ private:
     SceneView _scene;
     CutStack _cuts;
     std::vector<CutLevel> _cutLevels;
-    std::vector<CutStack::Cap> _caps;  ///< that are still to be drawn, the last one now. Empty: lines that have none
-    std::vector<CutFaces> _faces;      ///< of all planes of the cuts, while one is being closed
-    std::vector<View::Four> _closed;   ///< what the view tells of the last one
-    std::vector<CutEdge> _closedEdges; ///< the same
-    std::size_t _closedNodes = 0;      ///< of the cut to which it belongs, and those round it
-    struct ClosedCut
-    {
-        std::vector<CutNode> nodes;
-        std::vector<View::Four> planes;
-        int layer, stream;
-    };
-    CapPainter::Former FindFormer(const ClosedCut& now) const;
-    std::vector<ClosedCut> _closedCuts; ///< of the view: what lies on top is known of them
-    int _lastClosed = 0, _mostClosedCuts = 1;
-    bool _areCapsHighlighted = false; ///< some, perhaps
     int _stream = 0;
-    std::uint32_t _solidCount = 0, _cutOrder = 0;
-    std::pair<const void*, WayToEye> _expected; ///< whose points came last in a cap, and where
-    std::optional<std::uint32_t> _cutColour, _cutPicture;
+    std::optional<std::uint32_t> _cutColour, _cutPicture, _colourOfEdges;
     const SolidWalls* _walls = nullptr; ///< that differ
     bool _skipsFaces = false;
     std::size_t _leafCount = 0;
-    Painter::CapLines _capLines = Painter::CapLines::None;
-    bool _hasCapLinesOfHighlightsAlone = false, _areLinesAlone = false;
+    CutBorders _borders = CutBorders::None;
+    bool _hasBordersOfHighlightsAlone = false, _showsBorders = true, _areLinesAlone = false;
     GLuint _faceDepths = 0;                                                ///< a copy, for lines
     bool _tellsPlanes = false, _hasPlanes = false, _recordsPlanes = false; ///< surfaces do so now
     bool _hasOwnDepths = false;                                            ///< what others drew is forgotten
-    bool _hasCaps = false;                                                 ///< the view, perhaps
+    bool _hasCuts = false;                                                 ///< the view, perhaps
     bool _isPlayedForPasses = false;                                       ///< see Play
     int _shadowsOnSurfaces = 0;
-    bool _isLit = false, _lighting = true, _doColoursTellParts = false, _isSilent = false, _isNearer = false;
-    bool _keepsAlpha = false, _keepsGlare = false, _marksHiddenCaps = false, _areOutlinesExact = false;
-    bool _knowsFaces = false, _hasOwnCapLines = false; ///< the stream does
+    bool _isLit = false, _lighting = true, _doColoursTellParts = false, _isSilent = false, _isClosing = false,
+         _isCut = false, _isNearer = false;
+    bool _keepsAlpha = false, _keepsGlare = false, _marksHiddenEdges = false, _areOutlinesExact = false;
+    bool _knowsFaces = false; ///< the stream does
     bool _areMarksDrawn = false;
     Pixels _pixels;                                        ///< of the view
     bool _areEdgesFading = false, _areEdgesMarked = false; ///< of this stream; of the picture, perhaps by other views
