@@ -15,7 +15,7 @@
 
 namespace HiddenLines {
 
-constexpr std::uint32_t None = QRTInternal::EdgeTable::None;
+constexpr std::uint32_t None = QRTInternal::EdgeTable::Missing;
 
 /// Lines that are shown alike and chained with each other. The first two stand in each shape.
 struct Curve

@@ -18,7 +18,10 @@ class EdgeTable::Zip
 {
 public:
     Zip(EdgeTable& table, std::span<const std::pair<std::uint32_t, Use>> open, float tolerance)
-        : _table(table), _tolerance(tolerance), _places(table._points.size(), None), _first(table._points.size(), None)
+        : _table(table),
+          _tolerance(tolerance),
+          _places(table._points.size(), Missing),
+          _first(table._points.size(), Missing)
     {
         _sides.reserve(open.size());
         for (const auto& [low, use] : open) {
@@ -37,7 +40,7 @@ public:
             CloseFrom(end);
         for (const Side& side : _sides)
             if (side.isOpen)
-                AddEdge(side.ends[0], side.ends[1], {side.triangle, None}, false);
+                AddEdge(side.ends[0], side.ends[1], {side.triangle, Missing}, false);
     }
 
 private:
@@ -62,7 +65,7 @@ private:
     void FindPlaces()
     {
         const float size = 8 * _tolerance;
-        std::vector<std::uint32_t> cells(std::bit_ceil(2 * _sides.size()), None), others(_table._points.size());
+        std::vector<std::uint32_t> cells(std::bit_ceil(2 * _sides.size()), Missing), others(_table._points.size());
         const auto getCell = [&](const QRTMathPointf& point, int corner) -> std::uint32_t& {
             const auto round = [&](int i) {
                 return std::floor((point[i] + (corner >> i & 1 ? _tolerance : -_tolerance)) / size);
@@ -74,7 +77,7 @@ private:
             const std::uint32_t* former = nullptr;
             for (int corner = 0; corner < 8; ++corner) {
                 const std::uint32_t& first = getCell(point, corner);
-                for (std::uint32_t other = &first == former ? None : first; other != None; other = others[other])
+                for (std::uint32_t other = &first == former ? Missing : first; other != Missing; other = others[other])
                     if ((_table._points[other] - point).SquaredLength() <= _tolerance * _tolerance)
                         return other;
                 former = &first;
@@ -85,7 +88,7 @@ private:
         };
         for (Side& side : _sides) {
             for (const std::uint32_t point : side.ends)
-                if (_places[point] == None)
+                if (_places[point] == Missing)
                     _places[point] = find(point);
             if (_places[side.ends[0]] == _places[side.ends[1]]) {
                 Join(side.ends[0], side.ends[1]);
@@ -117,9 +120,9 @@ private:
         constexpr int MostLooks = 100;
         const QRTMathVectorf way = GetWay(end);
         float least = _tolerance;
-        std::uint32_t partner = None;
+        std::uint32_t partner = Missing;
         int looks = 0;
-        for (std::uint32_t other = _first[GetPlace(end)]; other != None && looks < MostLooks; other = _next[other]) {
+        for (std::uint32_t other = _first[GetPlace(end)]; other != Missing && looks < MostLooks; other = _next[other]) {
             ++looks;
             if (!GetSide(other).isOpen || GetPlace(other) != GetPlace(end) || other / 2 == end / 2)
                 continue;
@@ -137,8 +140,8 @@ private:
     /// The longer side goes on from where the shorter one ends, and meets the next one.
     void CloseFrom(std::uint32_t end)
     {
-        std::uint32_t other = None;
-        while (GetSide(end).isOpen && (other = FindPartner(end)) != None) {
+        std::uint32_t other = Missing;
+        while (GetSide(end).isOpen && (other = FindPartner(end)) != Missing) {
             if (GetWay(end).SquaredLength() < GetWay(other).SquaredLength())
                 std::swap(end, other);
             Side &longer = GetSide(end), &shorter = GetSide(other);
@@ -159,7 +162,7 @@ private:
     void AddEdge(std::uint32_t from, std::uint32_t to, const std::array<std::uint32_t, 2>& triangles, bool isTwisted)
     {
         _table._edges.push_back({{from, to}, triangles, isTwisted});
-        _table._isClosed = _table._isClosed && triangles[1] != None && !isTwisted;
+        _table._isClosed = _table._isClosed && triangles[1] != Missing && !isTwisted;
     }
 
     /// The first of them stands for both.
@@ -228,7 +231,7 @@ std::vector<std::pair<std::uint32_t, EdgeTable::Use>> EdgeTable::FindEdges(std::
     ForAllStretches(_triangles.size(), [&](std::size_t begin, std::size_t end) {
         for (std::size_t t = begin; t < end; ++t) {
             const auto [a, b, c] = _triangles[t];
-            const bool hasSides = a != None && a != b && b != c && c != a &&
+            const bool hasSides = a != Missing && a != b && b != c && c != a &&
                                   !IsSliver(_points[a], _points[b] - _points[a], _points[c] - _points[a]);
             counts[t] = !hasSides ? 0 : sides.empty() ? All : sides[t];
         }

@@ -36,16 +36,16 @@ inline bool IsSharp(const QRTMathVectorf& first, const QRTMathVectorf& second)
 class EdgeTable
 {
 public:
-    static constexpr std::uint32_t None = ~std::uint32_t{0};
-    using Triangle = std::array<std::uint32_t, 3>; ///< numbers of points; None: it is damaged
+    static constexpr std::uint32_t Missing = ~std::uint32_t{0};
+    using Triangle = std::array<std::uint32_t, 3>; ///< numbers of points; Missing: it is damaged
 
     struct Edge
     {
         std::array<std::uint32_t, 2> ends; ///< points, the smaller number first
-        std::array<std::uint32_t, 2> triangles = {None, None};
+        std::array<std::uint32_t, 2> triangles = {Missing, Missing};
         bool isTwisted = false; ///< both triangles run along it the same way
 
-        bool IsBorder() const { return triangles[1] == None; }
+        bool IsBorder() const { return triangles[1] == Missing; }
     };
     /// A point of other triangles within the side of one.
     struct Stop

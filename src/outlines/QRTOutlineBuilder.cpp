@@ -173,7 +173,7 @@ private:
     EdgeTable::Triangle GetNumbers(int a, int b, int c)
     {
         const bool isDamaged = !HasPlace(_vertices + a) || !HasPlace(_vertices + b) || !HasPlace(_vertices + c);
-        return isDamaged ? EdgeTable::Triangle{EdgeTable::None, EdgeTable::None, EdgeTable::None}
+        return isDamaged ? EdgeTable::Triangle{EdgeTable::Missing, EdgeTable::Missing, EdgeTable::Missing}
                          : EdgeTable::Triangle{GetNumber(a), GetNumber(b), GetNumber(c)};
     }
 

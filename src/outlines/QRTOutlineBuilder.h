@@ -129,7 +129,7 @@ private:
         QRTMathPointf middle; ///< of the triangle
     };
     using Edge = QRTInternal::EdgeTable::Edge;
-    static constexpr std::uint32_t NoTriangle = QRTInternal::EdgeTable::None;
+    static constexpr std::uint32_t NoTriangle = QRTInternal::EdgeTable::Missing;
     class Feed;
     class Diagonals;
 

@@ -62,7 +62,7 @@ TEST(EdgeTable, TellsWhereTrianglesMeet)
          0},
         {"a damaged triangle beside a sound one",
          {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}},
-         {{0, 1, 2}, {EdgeTable::None, EdgeTable::None, EdgeTable::None}},
+         {{0, 1, 2}, {EdgeTable::Missing, EdgeTable::Missing, EdgeTable::Missing}},
          3,
          0},
         {"solids that touch in an edge: each keeps its own two triangles",

@@ -3783,8 +3783,10 @@ TEST_F(HiddenLinePictures, HighlightWholeParts)
                     selected->Destroy();
                     window.Draw();
                     const int atRest = window.CountInk();
-                    EXPECT_LE(unselected, atRest / 40) << what << kept << !engine;
-                    EXPECT_NEAR(whileSelected, atRest, atRest / 20) << what << kept << !engine;
+                    // Where an outline runs along the border of the cut some of its pixels lie beside it
+                    const int most = atRest / (kept != 0 ? 30 : 40), nearly = atRest / (kept != 0 ? 12 : 20);
+                    EXPECT_LE(unselected, most) << what << kept << !engine;
+                    EXPECT_NEAR(whileSelected, atRest, nearly) << what << kept << !engine;
 
                     path.SetFurtive(1);
                     const auto show = [&, rep = rep] {
@@ -3793,8 +3795,8 @@ TEST_F(HiddenLinePictures, HighlightWholeParts)
                         rep->SetHighlightMode(0, 0);
                     };
                     show();
-                    EXPECT_LE(window.CountInk(highlight), atRest / 40) << what << kept << !engine;
-                    EXPECT_NEAR(window.CountInk(), atRest, atRest / 20) << what << kept << !engine;
+                    EXPECT_LE(window.CountInk(highlight), most) << what << kept << !engine;
+                    EXPECT_NEAR(window.CountInk(), atRest, nearly) << what << kept << !engine;
                     if (rep == box) { // all its lines show in a shaded view too
                         window.viewer->UndrawElement(path);
                         window.viewer->SetViewMode(WithoutHidden, 0);

@@ -1885,7 +1885,7 @@ TEST_F(SceneInAViewer, WhatIsSelectedByAPathIsFilledWhereThatIsWanted)
 /// A screw in a ship: what lies in it stays hidden, also where that is cut.
 TEST_F(SceneInAViewer, DetailsOfHugeModelsShowNoLinesBehindFaces)
 {
-    constexpr float Far = 2e5f;
+    constexpr float Far = 5e4f; // faces of cuts come nearer by a millionth of the whole depth
     const auto add = [&](const QRTMathVectorf& place, float size, QRTVisFilter* cut = nullptr) {
         QRT3DRep* const box = Boxes::MakePackedBoxOf({size, size, size});
         box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f * size, 0));

@@ -269,8 +269,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t more, std::uint32_t& k
         if (kind & ProgramKind::OnFaces)
             kind |= ProgramKind::UnderFaces;
         kind &= ~std::uint32_t{ProgramKind::OnFaces};
-    } else if (kind & ProgramKind::UnderFaces)
-        kind |= ProgramKind::OnFaces;
+    } else if ((kind & (ProgramKind::UnderFaces | ProgramKind::BehindFaces)) == ProgramKind::UnderFaces)
+        kind |= ProgramKind::OnFaces; // wide lines that are seen
     if (mode == GL_LINES && kind & ProgramKind::Lit)
         kind |= ProgramKind::LitLine;
     if (isCut && kind & ProgramKind::Pen && _manner.isSeenThrough)

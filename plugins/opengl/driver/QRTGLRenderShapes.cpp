@@ -100,7 +100,7 @@ void QRTGLRender::DrawSurface(QRT3DBoundingGP& surface, std::uint32_t shape)
 
 void QRTGLRender::Draw3DFace(QRT3DFaceGP& face)
 {
-    if (!_drawing->IsSilent() && !CloseTogether(face))
+    if (!_drawing->AreWallsSilent() && !CloseTogether(face))
         DrawSurface(face, _drawing->IsClosing() ? Shape::None : GetShape(face));
 }
 
@@ -153,7 +153,7 @@ static std::vector<float> SortCoordinates(QRT3DCylinderGP& cylinder)
 
 void QRTGLRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
 {
-    if (!_drawing->IsSilent())
+    if (!_drawing->AreWallsSilent())
         DrawSurface(cylinder, GetShape(&cylinder, [&](CardGeometry geometry) {
                         return geometry.Unfold(cylinder, SortCoordinates(cylinder));
                     }));
@@ -161,7 +161,7 @@ void QRTGLRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
 
 void QRTGLRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
 {
-    if (_drawing->IsSilent())
+    if (_drawing->AreWallsSilent())
         return;
     const std::uint32_t shape = GetShape(&pipe, [&](CardGeometry geometry) {
         float *coordinates, *places;
@@ -208,7 +208,7 @@ std::uint32_t QRTGLRender::GetShape(QRT3DLineGP& line)
 
 void QRTGLRender::Draw3DLine(QRT3DLineGP& line)
 {
-    if (_drawing->IsSilent())
+    if (_drawing->AreWallsSilent())
         return;
     if (_drawing->IsClosing() && line.GetMetaObject() == BodyLine::MetaObject())
         if (QRTGraphicPrimitive* const body = static_cast<const BodyLine&>(line).GetBody())

@@ -66,7 +66,7 @@ struct LineDepths
     /// corners the card rounds.
     static constexpr float RiseOfCuts = 1 / 256.f;
     /// Those of KeptSections lie so far before one below them in the same plane, and twice as far before other faces there.
-    static constexpr float StepOfCuts = 0x1p-18f, RoundingOfCuts = 2 * StepOfCuts;
+    static constexpr float StepOfCuts = 0x1p-20f, RoundingOfCuts = 2 * StepOfCuts;
 
     // That they come nearer in perspective
     static constexpr float PixelsOfHighlights = 1 / 64.f, StepsOfHighlights = 6;

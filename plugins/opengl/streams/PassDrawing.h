@@ -153,7 +153,8 @@ public:
     void SkipFaces() { _skipsFaces = true; } ///< the others of the solid: they are known, or belong to another stream
     bool SkipsFaces() const { return _skipsFaces && IsClosing(); }
 
-    bool IsSilent() const { return _isSilent; }                                        ///< nothing is drawn
+    bool IsSilent() const { return _isSilent || _isClosing; } ///< what is no wall of a solid isn't drawn
+    bool AreWallsSilent() const { return _isSilent; }
     bool AreLeavesSilent() const { return _isSilent || _painter.DrawsCutoutsAlone(); } ///< those of blocks have none
 
     /// To be called before a shape's numbers are asked for.
