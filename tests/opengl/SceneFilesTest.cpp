@@ -396,8 +396,9 @@ TEST_F(SceneFromFile, IsClosedWhereItIsCut)
             each->GetView().SetAngle(share * angle);
             each->viewer->GetSupport()->Draw();
         }
-        if (share > 1)
+        if (share > 1) {
             EXPECT_TRUE(std::ranges::all_of(forms, &QRTVizSurfacicRepProxy::IsCoarse)) << "from afar";
+        }
     }
     EXPECT_EQ(CountOthers(viewer.GetPicture(), expected.GetPicture()), 0);
     expected.viewer = viewer.viewer = {};
