@@ -1164,56 +1164,14 @@ TEST_F(SceneInAViewer, ThinTubesHaveTheSilhouetteOfABar)
         EXPECT_NEAR(countInked(draw(wall)), 2 * Height, Height / 8) << wall << " of a square one";
 }
 
-/// In a group that stands metres away floats round so coarsely that steep faces come before or behind themselves.
-TEST_F(SceneInAViewer, PartsOfPlacedGroupsThatAreSelectedByAPathKeepNoneOfTheirColour)
-{
-    auto *const group = new QRT3DBagRep, *const placed = new QRT3DBagRep;
-    QRT3DRep *const box = Boxes::MakeStoredBox(), *const other = Boxes::MakeStoredBox();
-    for (QRT3DRep* const part : {box, other})
-        part->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
-    placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(20, 0, 0)));
-    placed->AddChild(*other);
-    group->AddChild(*box);
-    group->AddChild(*placed);
-    scene->AddChild(*group);
-    QRT3DViewpoint* const view = viewer->GetMain3DViewpoint();
-    view->SetProjectionType(QRTParallelProjection);
-    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
-    viewer->SetViewMode(QRTViewMode::Shading, 1);
-    const float c = std::cos(5.f), s = std::sin(5.f);
-    group->SetMatrix(
-        QRT4x4Matrix({c, s, 0}, {-s * 0.8f, c * 0.8f, 0.6f}, {s * 0.6f, -c * 0.6f, 0.8f}, {5000, 1700, 3}));
-    view->Set({0, 0, 0}, {0.4f, 1, -0.5f}, {0, 0, 1});
-    viewer->Reframe();
-    const auto draw = [&] {
-        viewer->GetSupport()->Draw();
-        return GetPicture();
-    };
-    const std::vector<unsigned char> shown = draw();
-    box->SetShowMode(1, 0);
-    const std::vector<unsigned char> without = draw();
-    box->SetShowMode(0, 0);
-    const auto path = QRTMake<QRTRepPath>(view);
-    for (QRT3DRep* const rep : {static_cast<QRT3DRep*>(scene), static_cast<QRT3DRep*>(group), box})
-        path->AddRep(*rep);
-    path->SetPSOFaceZ(1);
-    auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
-    selected->SetHighlightMode(1, 0);
-    view->AddRepForHighlight(selected);
-    const std::vector<unsigned char> lit = draw();
-    EndHighlight(selected);
-    int count = 0, left = 0;
-    for (std::size_t i = 0; i < lit.size(); i += 3)
-        if (!std::equal(&shown[i], &shown[i] + 3, &without[i])) {
-            ++count;
-            left += std::equal(&shown[i], &shown[i] + 3, &lit[i]);
-        }
-    EXPECT_GT(count, 1000);
-    EXPECT_EQ(left, 0);
-}
+/// A group that hangs in the scene itself, or in another placed group.
+class PlacedGroup : public SceneInAViewer, public testing::WithParamInterface<bool>
+{};
+
+INSTANTIATE_TEST_SUITE_P(Outer, PlacedGroup, testing::Bool());
 
 /// In a group that stands metres away floats round so coarsely that steep faces come before or behind themselves.
-TEST_F(SceneInAViewer, PartsOfNestedGroupsThatAreSelectedByAPathKeepNoneOfTheirColour)
+TEST_P(PlacedGroup, KeepsNoColourOfAPartThatIsSelectedByItsPath)
 {
     auto *const group = new QRT3DBagRep, *const placed = new QRT3DBagRep;
     QRT3DRep *const box = Boxes::MakeStoredBox(), *const other = Boxes::MakeStoredBox();
@@ -1223,10 +1181,19 @@ TEST_F(SceneInAViewer, PartsOfNestedGroupsThatAreSelectedByAPathKeepNoneOfTheirC
     placed->AddChild(*other);
     group->AddChild(*box);
     group->AddChild(*placed);
-    auto* const outer = new QRT3DBagRep;
-    outer->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 0.7f), QRTMathPointf(13, 7, 3)));
-    outer->AddChild(*group);
-    scene->AddChild(*outer);
+    const auto path = QRTMake<QRTRepPath>(viewer->GetMain3DViewpoint());
+    path->AddRep(*scene);
+    if (GetParam()) {
+        auto* const outer = new QRT3DBagRep;
+        outer->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 0.7f), QRTMathPointf(13, 7, 3)));
+        outer->AddChild(*group);
+        scene->AddChild(*outer);
+        path->AddRep(*outer);
+    } else {
+        scene->AddChild(*group);
+    }
+    path->AddRep(*group);
+    path->AddRep(*box);
     QRT3DViewpoint* const view = viewer->GetMain3DViewpoint();
     view->SetProjectionType(QRTParallelProjection);
     viewer->SetViewMode(QRTViewMode::AnyForm, 0);
@@ -1244,10 +1211,6 @@ TEST_F(SceneInAViewer, PartsOfNestedGroupsThatAreSelectedByAPathKeepNoneOfTheirC
     box->SetShowMode(1, 0);
     const std::vector<unsigned char> without = draw();
     box->SetShowMode(0, 0);
-    const auto path = QRTMake<QRTRepPath>(view);
-    for (QRT3DRep* const rep :
-         {static_cast<QRT3DRep*>(scene), static_cast<QRT3DRep*>(outer), static_cast<QRT3DRep*>(group), box})
-        path->AddRep(*rep);
     path->SetPSOFaceZ(1);
     auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
     selected->SetHighlightMode(1, 0);
