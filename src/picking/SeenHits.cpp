@@ -8,7 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -37,12 +37,25 @@ bool IsOfSamePart(const QRTPickPath& a, const QRTPickPath& b)
     return true;
 }
 
+bool HasManipulator(const QRTPickPath& hit)
+{
+    for (int i = 0; i < hit.Size(); ++i)
+        if (hit[i] && hit[i]->GetManip())
+            return true;
+    return false;
+}
+
 /// How a 3D view shows what was hit in it.
 class Sight
 {
 public:
-    Sight(const Click& click, const QRTViewpoint& view)
-        : _click(click), _view(view), _millimetre(click.window.GetMMInSupportUnit()), _ratio(click.window.GetRatioWH())
+    /// Held ones alone: others let the hand through, and hide nothing from it.
+    Sight(const Click& click, const QRTViewpoint& view, bool isHeld)
+        : _click(click),
+          _view(view),
+          _isHeld(isHeld),
+          _millimetre(click.window.GetMMInSupportUnit()),
+          _ratio(click.window.GetRatioWH())
     {
         click.window.GetWidthAndHeight(_width, _height);
         _cursor = GetLine({click.x, click.y});
@@ -114,7 +127,7 @@ public:
         _click.pickAt(pixel.x, pixel.y, there);
         std::vector<QRTRef<QRTPickPath>> surfaces;
         for (QRTPickPath* const other : *there.GetPickPathList())
-            if (IsSurface(*other) && other->GetViewpoint() == &_view)
+            if (IsSurface(*other) && other->GetViewpoint() == &_view && (!_isHeld || HasManipulator(*other)))
                 surfaces.emplace_back(other);
         return surfaces;
     }
@@ -163,6 +176,7 @@ private:
 
     const Click& _click;
     const QRTViewpoint& _view;
+    const bool _isHeld;
     const float _millimetre, _ratio;
     float _width = 0, _height = 0;
     Line _cursor;
@@ -180,56 +194,20 @@ struct Key
     auto operator<=>(const Key&) const = default;
 };
 
-void MoveToFront(::list<QRTPickPath>& paths, QRTPickPath* hit)
+using Hits = std::vector<QRTPickPath*>;
+
+/// Null: nothing is seen.
+QRTPickPath* FindSeen(const Hits& hits, const Click& click, const Sight& sight)
 {
-    std::vector<QRTPickPath*> sorted(paths.begin(), paths.end());
-    const auto place = std::ranges::find(sorted, hit);
-    std::rotate(sorted.begin(), place, place + 1);
-    for (int i = 0; i < paths.Size(); ++i)
-        paths.Replace(i, sorted[i]);
-}
-
-bool HasManipulator(const QRTPickPath& hit)
-{
-    for (int i = 0; i < hit.Size(); ++i)
-        if (hit[i] && hit[i]->GetManip())
-            return true;
-    return false;
-}
-
-void AddHeld(QRTPickPathList& hits, QRTPickPathList& held)
-{
-    for (QRTPickPath* const hit : *hits.GetPickPathList()) {
-        if (!HasManipulator(*hit))
-            continue;
-        hit->AddRef();
-        held += *hit;
-    }
-}
-
-} // namespace
-
-bool PutSeenFirst(QRTPickPathList& hits, const Click& click)
-{
-    ::list<QRTPickPath>& paths = *hits.GetPickPathList();
-    if (paths.IsEmpty())
-        return false;
-    const QRTViewpoint* const view = paths[0]->GetViewpoint();
-    if (!paths[0]->GetZBuffer() || !view || !view->Is3D())
-        return true;
-    std::vector<QRTPickPath*> candidates;
-    std::copy_if(paths.begin(), paths.end(), std::back_inserter(candidates),
-                 [&](const QRTPickPath* hit) { return hit->GetZBuffer() && hit->GetViewpoint() == view; });
-
-    const Sight sight(click, *view);
-    const QRTPickPath* const surface = click.isBesideCursor ? nullptr : sight.FindSurface(candidates);
-    if (surface && surface->IsRound()) // in a row of pipes that of a neighbour isn't meant
-        std::erase_if(candidates, [](const QRTPickPath* hit) { return hit->IsRound() && IsLine(*hit); });
+    const QRTPickPath* const surface = click.isBesideCursor ? nullptr : sight.FindSurface(hits);
+    const bool isRound = surface && surface->IsRound();
     const auto getDepthBehind = [&](const QRTPickPath& hit) {
         return surface ? sight.GetDepthBehind(hit, *surface) : 0;
     };
     std::vector<std::pair<Key, QRTPickPath*>> sorted;
-    for (QRTPickPath* const hit : candidates) {
+    for (QRTPickPath* const hit : hits) {
+        if (isRound && hit->IsRound() && IsLine(*hit))
+            continue;             // in a row of pipes that of a neighbour isn't meant
         constexpr float Step = 1; // pixel: the cursor is on a line, or beside it
         const float distance = sight.GetDistance(*hit);
         const int steps = static_cast<int>(distance / Step);
@@ -270,52 +248,55 @@ bool PutSeenFirst(QRTPickPathList& hits, const Click& click)
                 sight.GetDistance(edge->GetGlobalIntersection()) < sight.GetDistance(best->GetGlobalIntersection()) &&
                 isSeen(*edge))
                 best = edge;
-        MoveToFront(paths, best);
-        return true;
+        return best;
     }
-    return false;
+    return nullptr;
 }
 
-void PutShownLineFirst(QRTPickPathList& hits, const Click& click)
+/// Of sorted hits. Null: nothing is seen.
+QRTPickPath* FindMeant(Hits hits, const Click& click, bool isHeld)
 {
-    ::list<QRTPickPath>& paths = *hits.GetPickPathList();
-    if (paths.IsEmpty() || !paths[0]->GetZBuffer() || !IsLine(*paths[0]))
-        return;
-    const QRTPickPath& first = *paths[0];
-    const QRTViewpoint* const view = first.GetViewpoint();
-    if (!view || !view->Is3D())
-        return;
-    const Sight sight(click, *view);
-    QRTPickPath* shown = paths[0];
-    const auto getRank = [](const QRTPickPath& hit) { return std::pair(-hit.GetPriority(), hit.GetPrecedence()); };
-    for (QRTPickPath* const hit : paths)
-        if (getRank(*hit) > getRank(*shown) && hit->GetZBuffer() && IsLine(*hit) && hit->GetViewpoint() == view &&
-            sight.LieTogether(first, *hit))
-            shown = hit;
-    MoveToFront(paths, shown);
+    if (isHeld)
+        std::erase_if(hits, [](const QRTPickPath* hit) { return !HasManipulator(*hit); });
+    QRTPickPath* const first = hits.empty() ? nullptr : hits[0];
+    const QRTViewpoint* const view = first ? first->GetViewpoint() : nullptr;
+    if (!first || !first->GetZBuffer() || !view || !view->Is3D())
+        return first;
+    std::erase_if(hits, [&](const QRTPickPath* hit) { return !hit->GetZBuffer() || hit->GetViewpoint() != view; });
+    const Sight sight(click, *view, isHeld);
+    QRTPickPath* const seen = click.doFacesHide ? FindSeen(hits, click, sight) : first;
+    if (!seen || !IsLine(*seen))
+        return seen;
+    // Where edges of several parts lie in one place it is that whose line is drawn there
+    std::erase_if(hits, [&](const QRTPickPath* hit) { return !IsLine(*hit) || !sight.LieTogether(*seen, *hit); });
+    return *std::ranges::max_element(hits, {}, [&](const QRTPickPath* hit) {
+        return std::tuple(-hit->GetPriority(), hit->GetPrecedence(), hit == seen);
+    });
 }
 
-void PutHeldNext(QRTPickPathList& hits, const Click& click)
+void MoveToFront(::list<QRTPickPath>& paths, QRTPickPath* hit)
+{
+    Hits sorted(paths.begin(), paths.end());
+    const auto place = std::ranges::find(sorted, hit);
+    std::rotate(sorted.begin(), place, place + 1);
+    for (int i = 0; i < paths.Size(); ++i)
+        paths.Replace(i, sorted[i]);
+}
+
+} // namespace
+
+bool PutMeantFirst(QRTPickPathList& hits, const Click& click)
 {
     ::list<QRTPickPath>& paths = *hits.GetPickPathList();
-    if (paths.IsEmpty() || HasManipulator(*paths[0]))
-        return;
-    QRTPickPathList held;
-    AddHeld(hits, held);
-    if (held.GetPathCount() < 2)
-        return;
-    Click through = click;
-    through.pickAt = [&](float x, float y, QRTPickPathList& there) {
-        QRTPickPathList all;
-        click.pickAt(x, y, all);
-        AddHeld(all, there);
-    };
-    if (!PutSeenFirst(held, through))
-        return;
-    PutShownLineFirst(held, through);
-    QRTPickPath* const first = paths[0];
-    MoveToFront(paths, (*held.GetPickPathList())[0]);
-    MoveToFront(paths, first);
+    const Hits all(paths.begin(), paths.end());
+    QRTPickPath* const meant = FindMeant(all, click, false);
+    if (!meant)
+        return false;
+    if (click.doFacesHide && !HasManipulator(*meant))
+        if (QRTPickPath* const held = FindMeant(all, click, true))
+            MoveToFront(paths, held);
+    MoveToFront(paths, meant);
+    return true;
 }
 
 } // namespace QRTInternal

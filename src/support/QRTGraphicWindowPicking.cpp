@@ -182,15 +182,9 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
         constexpr float Point = 0.05f;
         pickBeside({atX, atY, Point, Point}, there);
     };
+    const bool doFacesHide = ViewMode(Shading | WithoutHidden | HidingFaces) && !ViewMode(Wireframe | SeeThrough);
     const auto isAnySeen = [&](bool isBesideCursor) {
-        const bool facesHide = ViewMode(Shading | WithoutHidden | HidingFaces) && !ViewMode(Wireframe | SeeThrough);
-        const Click click{*this, x, y, isBesideCursor, pickAt};
-        const bool isSeen = facesHide ? PutSeenFirst(hits, click) : hits.GetPathCount() > 0;
-        if (isSeen)
-            PutShownLineFirst(hits, click);
-        if (isSeen && facesHide)
-            PutHeldNext(hits, click);
-        return isSeen;
+        return PutMeantFirst(hits, {*this, x, y, isBesideCursor, doFacesHide, pickAt});
     };
     const auto run = [&] {
         algorithm->Run(x, y, render.get(), path, &viewpoints);
