@@ -2,6 +2,7 @@
 #include "hlr/QRTPassHLR.h"
 #include "hlr/SurfaceSize.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/RodLook.h"
 #include "support/PaperScale.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -19,7 +20,7 @@ static float GetWidthOfThinLines(const QRTSupport& support)
     return GetLineWidth(support, Thinnest);
 }
 
-/// A line is as wide, or a pixel less. It is a length, in perspective at the depth 1.
+/// It is a length, in perspective at the depth 1.
 double QRTPassHLR::GetSizeOfDots(const QRT3DViewpoint& scene) const
 {
     float width, height;
@@ -31,7 +32,7 @@ double QRTPassHLR::GetSizeOfDots(const QRT3DViewpoint& scene) const
         return farPoint;
     };
     const QRTMathPointf middle = getPoint(width / 2);
-    const double length = middle.DistanceTo(getPoint(width / 2 + GetWidthOfThinLines(*_support) + 1));
+    const double length = middle.DistanceTo(getPoint(width / 2 + GetWidthOfOneLine(GetWidthOfThinLines(*_support))));
     return scene.GetProjectionType() == QRTPerspectiveProjection
                ? length / ((middle - scene.GetOrigin()) * QRTMathVectorf(scene.GetSightDirection()))
                : length;

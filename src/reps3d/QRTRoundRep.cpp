@@ -31,9 +31,6 @@ namespace {
 
 using enum QRTGraphicAttributeSet::Type;
 
-constexpr float NarrowestSide = 0.69f; // of the coarsest body, in parts of the diameter
-constexpr float LeastWithLines = 1.5f; // pixels: up to here these grow faint
-
 bool AreSurfacesSeenThrough(const QRTRender& render)
 {
     return render.IsAKindOf(QRTCullingRender::MetaObject()) &&
@@ -227,14 +224,13 @@ static float GetGrowthOfSags(const QRTRender& render, const QRT3DLineGP* line)
     return across.GetLargestScaling() / toCamera.GetLargestScaling();
 }
 
-/// Of the coarsest body, in pixels. Endless: it isn't before the eye.
+/// In pixels. Endless: it isn't before the eye.
 float QRTRoundRep::GetWidth(const QRTRender& render, const QRTMathPointf& place) const
 {
     const QRT3DViewpoint* const view = render.Get3DViewpoint();
     const bool isSeen = view && (view->GetProjectionType() != QRTPerspectiveProjection ||
                                  (place - view->GetOrigin()) * GetWayOfDepth(*view) > 0);
-    return isSeen ? 2 * _sags.back() * NarrowestSide / GetPixelAcross(render, place)
-                  : std::numeric_limits<float>::infinity();
+    return isSeen ? 2 * _sags.back() / GetPixelAcross(render, place) : std::numeric_limits<float>::infinity();
 }
 
 /// In the picture of a lamp a band throws the same shadow as a body, and is drawn faster.
@@ -250,12 +246,11 @@ bool QRTRoundRep::MayBeNarrow(const QRTRender& render) const
     return (MayShowLines(render) || MayBeBand(render)) && GetLevel(GetLevelCount() - 1);
 }
 
-/// The lines round it would be wider than itself, also on enlarged pictures. Where lines show alone they stand for it.
+/// The lines round it would be wider than itself, also on enlarged pictures.
 bool QRTRoundRep::IsNarrowerThanLines(const QRTRender& render, const QRTMathPointf& place) const
 {
     return MayBeNarrow(render) &&
-           GetWidth(render, place) <=
-               (IsOverFaces(render) ? LeastWithLines * GetPaperScale(render.GetMMInSupportUnit()) : 1);
+           GetWidth(render, place) <= GetWidthOfOneLine() * GetPaperScale(render.GetMMInSupportUnit());
 }
 
 /// From where to where it is seen. The eye may stand beside a long one, within its sphere.
@@ -288,7 +283,7 @@ auto QRTRoundRep::GetStretches(const QRTRender& render) const -> Stretches
     {
         float first, whole; // of what has such a line, and of what has all of it
     };
-    constexpr Widths Thick = {6, 9}, Thin = {LeastWithLines, 4};
+    constexpr Widths Thick = {9, 13}, Thin = {GetWidthOfOneLine(), 6};
     const QRT3DViewpoint* const view = render.Get3DViewpoint();
     if (!view || !IsOverFaces(render) || !render.ViewMode(Edges | Outlines) || !MayBeNarrow(render))
         return {{}, DepthRange::MakeEmpty(), DepthRange::MakeEmpty()}; // all of it has the lines of its look
@@ -301,8 +296,7 @@ auto QRTRoundRep::GetStretches(const QRTRender& render) const -> Stretches
         depths = GetDepths(render, all);
         place = all.eye + all.ahead / (all.ahead * all.ahead);
     }
-    const float width =
-        2 * _sags.back() * NarrowestSide / (GetPixelAcross(render, place) * GetPaperScale(render.GetMMInSupportUnit()));
+    const float width = 2 * _sags.back() / (GetPixelAcross(render, place) * GetPaperScale(render.GetMMInSupportUnit()));
     const auto getEnd = [&](float pixels) { // of what is so wide
         const float end = width / pixels;
         return end <= depths[0] ? -DepthRange::Endless : end > depths[1] ? DepthRange::Endless : end;

@@ -15,14 +15,20 @@ struct RodForm
     bool hasLines, hasBands;
 };
 
-/// A body narrower than a pixel falls between their middles: the coarsest ones have three or four sides. In few pixels its faces would
-/// show now their bright side and now their dark one.
-constexpr RodLook ChooseRodLook(float pixels, RodForm form)
+/// By its width in pixels. What is hardly wider than one falls between their middles: the coarsest bodies have three or four sides. In
+/// few pixels its faces would show now their bright side and now their dark one.
+constexpr RodLook ChooseRodLook(float width, RodForm form)
 {
-    constexpr float Few = 3;
-    return pixels <= 1 && form.hasLines     ? RodLook::Line
-           : pixels <= Few && form.hasBands ? RodLook::Band
+    constexpr float Hardly = 1.5f, Few = 4.5f;
+    return width <= Hardly && form.hasLines ? RodLook::Line
+           : width <= Few && form.hasBands  ? RodLook::Band
                                             : RodLook::Body;
+}
+
+/// Both sides of what is no wider are one line: in views, exact drawings and on the card.
+constexpr float GetWidthOfOneLine(float ofLines = 1)
+{
+    return ofLines + 1;
 }
 
 } // namespace QRTInternal

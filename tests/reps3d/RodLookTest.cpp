@@ -13,9 +13,9 @@ TEST(RodLook, FollowsFromTheWidthAndWhatAViewMayShow)
         float pixels;
         RodLook ofAll, ofLines, ofBands, ofBodies;
     } cases[] = {
-        {0.5f, Line, Line, Band, Body},
+        {1, Line, Line, Band, Body},
         {2, Band, Body, Band, Body},
-        {5, Body, Body, Body, Body},
+        {6, Body, Body, Body, Body},
     };
     for (const Case& c : cases) {
         EXPECT_EQ(ChooseRodLook(c.pixels, All), c.ofAll) << c.pixels;

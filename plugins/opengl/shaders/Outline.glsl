@@ -94,10 +94,8 @@ void LieOnHollowWall()
 #ifdef FaceDepths
 bool IsHardlyWiderThanLine()             // a rod or a bore
 {
-    const float Thin = 1;                // pixels
-    if (view.areLinesOnFaces)            // its face shows
-        return false;
-    return ridge.hasSize && ridge.isRound && ridge.size < Thin * GetPixelSize(gl_Position.w);
+    return !view.areLinesOnFaces         // else its face shows
+           && ridge.hasSize && ridge.isRound && 2 * ridge.size < WidthOfOneLine * GetPixelSize(gl_Position.w);
 }
 
 /// The tube round it hides it, or is one line itself. Its normals point to the axis, see DrawnLines.

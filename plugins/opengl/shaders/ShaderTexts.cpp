@@ -11,6 +11,7 @@
 #include "opengl/targets/NearestDepths.h"
 #include "primitives3d/compact/TextureTriples.h"
 #include "reps3d/InnerWall.h"
+#include "reps3d/RodLook.h"
 
 #include <charconv>
 #include <cstdlib>
@@ -120,6 +121,7 @@ std::string GetShaderStart(std::uint32_t kind)
     define("ColourShift", int{Piece::ColourShift});
     define("StartAtPoint", Piece::StartAtPoint);
     define("OfOutline", Piece::OfOutline);
+    define("WidthOfOneLine", GetWidthOfOneLine());
     define("WallStep", InnerWall::Step);
     define("WallSteps", InnerWall::StepsOfRadius);
     define("WallStepsOfTwice", InnerWall::StepsOfTwice);
