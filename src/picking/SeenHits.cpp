@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -88,7 +87,12 @@ public:
         return nearest;
     }
 
-    float GetDepth(const QRTPickPath& hit) const { return (GetPoint(hit) - _cursor.near) * _cursor.way; }
+    int GetDepth(const QRTPickPath& hit) const ///< in steps, within which lines lie in one place
+    {
+        constexpr float Step = 0.25f; // pixels
+        return static_cast<int>((GetPoint(hit) - _cursor.near) * _cursor.way /
+                                (_cursor.way.Length() * GetPixel(hit) * Step));
+    }
 
     /// By how many pixels a hit lies behind the plane of a surface, or less than 0 before it.
     float GetDepthBehind(const QRTPickPath& hit, const QRTPickPath& surface) const
@@ -107,16 +111,6 @@ public:
     {
         const float width = IsLine(hit) ? GetLineWidth(_click.window, hit.GetThickness()) : 1;
         return std::max(GetDistance(GetPoint(hit)) - std::max(width - 1, 0.f) / 2, 0.f);
-    }
-
-    /// Two lines, which tell their places anywhere along them.
-    bool LieTogether(const QRTPickPath& a, const QRTPickPath& b) const
-    {
-        const QRTMathVectorf along = a.GetGlobalNormal(), way = b.GetGlobalNormal();
-        const QRTMathPointf place = a.GetGlobalIntersection();
-        const QRTMathVectorf apart = b.GetGlobalIntersection() - place;
-        constexpr float Apart = 0.05f, Turned = 0.01f; // pixels; a radian
-        return (along ^ way).Length() <= Turned && (apart ^ along).Length() <= GetPixel(a) * Apart + GetRounding(place);
     }
 
     /// The surfaces on the line of sight through the place of a hit.
@@ -189,7 +183,9 @@ struct Key
     bool isBeside;     ///< it is no point or line right under the cursor, before the part there
     float dimension;   ///< of those that are
     int distance;      ///< … from the cursor, in steps
-    float depth;       ///< of the place that the cursor means
+    int depth;         ///< of the place that the cursor means, in finer ones
+    int priority;      ///< of the look, the smallest one comes first …
+    float precedence;  ///< … and of lines, below 0
     std::size_t place; ///< among all, as they were sorted
     auto operator<=>(const Key&) const = default;
 };
@@ -199,7 +195,7 @@ using Hits = std::vector<QRTPickPath*>;
 /// Null: nothing is seen.
 QRTPickPath* FindSeen(const Hits& hits, const Click& click, const Sight& sight)
 {
-    const QRTPickPath* const surface = click.isBesideCursor ? nullptr : sight.FindSurface(hits);
+    const QRTPickPath* const surface = click.isBesideCursor || !click.doFacesHide ? nullptr : sight.FindSurface(hits);
     const bool isRound = surface && surface->IsRound();
     const auto getDepthBehind = [&](const QRTPickPath& hit) {
         return surface ? sight.GetDepthBehind(hit, *surface) : 0;
@@ -213,14 +209,17 @@ QRTPickPath* FindSeen(const Hits& hits, const Click& click, const Sight& sight)
         const int steps = static_cast<int>(distance / Step);
         const bool isUnderCursor = !click.isBesideCursor && !IsSurface(*hit) && distance <= Sight::OfLine &&
                                    getDepthBehind(*hit) <= Sight::MostShown;
-        sorted.push_back({isUnderCursor ? Key{false, hit->GetDimension(), steps, sight.GetDepth(*hit), sorted.size()}
-                                        : Key{true, 0, click.isBesideCursor ? steps : 0, 0, sorted.size()},
+        sorted.push_back({isUnderCursor ? Key{false, hit->GetDimension(), steps, sight.GetDepth(*hit),
+                                              hit->GetPriority(), -hit->GetPrecedence(), sorted.size()}
+                                        : Key{true, 0, click.isBesideCursor ? steps : 0, 0, 0, 0, sorted.size()},
                           hit});
     }
     std::ranges::sort(sorted);
 
     int looks = 0;
     const auto isSeen = [&](const QRTPickPath& hit) {
+        if (!click.doFacesHide)
+            return true;
         if (surface && IsSurface(hit))
             return &hit == surface;
         if (surface && IsOfSamePart(hit, *surface) && std::abs(getDepthBehind(hit)) <= Sight::MostShown)
@@ -264,14 +263,7 @@ QRTPickPath* FindMeant(Hits hits, const Click& click, bool isHeld)
         return first;
     std::erase_if(hits, [&](const QRTPickPath* hit) { return !hit->GetZBuffer() || hit->GetViewpoint() != view; });
     const Sight sight(click, *view, isHeld);
-    QRTPickPath* const seen = click.doFacesHide ? FindSeen(hits, click, sight) : first;
-    if (!seen || !IsLine(*seen))
-        return seen;
-    // Where edges of several parts lie in one place it is that whose line is drawn there
-    std::erase_if(hits, [&](const QRTPickPath* hit) { return !IsLine(*hit) || !sight.LieTogether(*seen, *hit); });
-    return *std::ranges::max_element(hits, {}, [&](const QRTPickPath* hit) {
-        return std::tuple(-hit->GetPriority(), hit->GetPrecedence(), hit == seen);
-    });
+    return FindSeen(hits, click, sight);
 }
 
 void MoveToFront(::list<QRTPickPath>& paths, QRTPickPath* hit)
