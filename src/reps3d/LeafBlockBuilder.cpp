@@ -7,14 +7,12 @@
 #include "system/QRTRef.h"
 
 #include <algorithm>
-#include <atomic>
 #include <utility>
 
 using namespace QRTInternal;
 
 QRTLeafBlock* QRTLeafPacker::Builder::Build(std::span<QRTRep* const> children, std::uint32_t mostOfChild)
 {
-    static std::atomic<std::uint64_t> lastBlock = 0;
     GrowHeapAtOnce();
     auto held = QRTRef<QRTLeafBlock>::Take(new QRTLeafBlock); // memory may end before it is whole
     QRTLeafBlock* const block = held.Get();
@@ -32,14 +30,8 @@ QRTLeafBlock* QRTLeafPacker::Builder::Build(std::span<QRTRep* const> children, s
     block->matrices = _matrices.Finish();
     _kinds->contents.shrink_to_fit();
     _kinds->places.shrink_to_fit();
-    block->number = _kinds->number = ++lastBlock;
-    block->kinds = std::move(_kinds);
-    block->thicknesses |= block->kinds->thicknesses;
-    block->areAlike = std::ranges::all_of(block->kinds->sharedContents, [&](const LeafContents::Content& c) {
-        return c->streams == block->kinds->streams;
-    });
+    SetKinds(*block, std::move(_kinds));
     Editor::PlaceOthers(*block);
-    FindStreams(*block);
     Measure(*block);
     return held.Detach();
 }
@@ -93,11 +85,6 @@ std::uint32_t QRTLeafPacker::Builder::GetContent(const Child::Leaf& leaf, const 
     if (number != NumberTable::Absent)
         return number;
     number = static_cast<std::uint32_t>(_kinds->sharedContents.size());
-    _kinds->streams |= content->streams;
-    _kinds->thicknesses |= content->thicknesses;
-    _kinds->hasMarkers |= content->hasMarkers;
-    _kinds->hasLevels |= content->levels != nullptr;
-    _kinds->mostPieces = std::max(_kinds->mostPieces, static_cast<std::uint32_t>(content->pieces.size()));
     _kinds->sharedContents.push_back(std::move(content));
     return number;
 }

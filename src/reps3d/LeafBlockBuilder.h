@@ -48,7 +48,7 @@ public:
     static QRTLeafBlock::Other GetOther(std::uint32_t place, const Child& child);
     static void PlaceOthers(QRTLeafBlock& block);
 
-    /// False: a leaf draws something else now, or there is one more.
+    /// False: there is one leaf more, or less.
     bool Take(QRTRep& child, std::uint32_t place, bool isLook);
     /// False: some are on layers that the block doesn't know.
     bool Finish();
@@ -58,12 +58,14 @@ public:
 
 private:
     static void PlaceOther(QRTLeafBlock& block, std::size_t i);
+    bool KeepOther(const QRTRep& changed, std::uint32_t place, bool isLook);
     bool Move(const QRTRep& changed, std::uint32_t place);
     bool MoveBelow(const QRT3DBagRep& bag, const QRT4x4Matrix* matrix, bool isPlacedAnew, int depth);
     bool MoveLeaf(std::uint32_t leaf, const QRT3DRep& rep, const QRT4x4Matrix& matrix);
     bool TakeLook(std::uint32_t first, const Child& child);
     bool TakePlaces(std::uint32_t first, const Child& child);
     void TakeOther(std::uint32_t place, const Child& child, bool isVisited);
+    void ExchangeContents();
 
     QRTLeafBlock& _block;
     const QRTLeafForm& _form;
@@ -73,5 +75,12 @@ private:
     std::size_t _end = 0;  // of the leaves of the child that moves
     Child::Room _room;
     std::vector<std::uint32_t> _changedOthers;
+    struct NewContent
+    {
+        std::uint32_t leaf;
+        std::shared_ptr<const QRTLeafBlock::Content> content;
+    };
+    std::vector<NewContent> _newContents;
+    bool _areLinesNew = false; // that are lent to some
     bool _areOthersMoved = false, _areSameHere = true, _isWithin = true;
 };

@@ -28,22 +28,31 @@ void QRTLeafPacker::Editor::Place(QRTLeafBlock& block, std::uint32_t leaf, const
     block.spheres.Set(leaf, sphere.GetCenter(), sphere.GetRadius());
 }
 
+/// A plain bag that stands between the leaves stays there while things below it only move, and a large one whatever looks
+/// change there. False: it isn't one, or needs a closer look.
+bool QRTLeafPacker::Editor::KeepOther(const QRTRep& changed, std::uint32_t place, bool isLook)
+{
+    const auto other = std::ranges::lower_bound(_block.others, place, {}, &QRTLeafBlock::Other::place);
+    if (other == _block.others.end() || other->place != place || other->plainBag != &changed || changed.IsHidden() ||
+        (isLook && (!other->isLarge || other->plainBag->HasItselfChangedSince(_since))))
+        return false;
+    if (isLook)
+        other->plainBag->MarkLooksRead(); // so that it tells of the next change
+    other->matrix = other->plainBag->GetMatrix();
+    _changedOthers.push_back(place);
+    if (!_areOthersMoved)
+        PlaceOther(_block, static_cast<std::size_t>(other - _block.others.begin()));
+    return true;
+}
+
 /// Of a bag below which all else is as it was. False: it needs a closer look.
 bool QRTLeafPacker::Editor::Move(const QRTRep& changed, std::uint32_t place)
 {
     const std::vector<std::uint32_t>& places = _block.kinds->places;
     if (_next >= places.size() || places[_next] != place || (_next > 0 && places[_next - 1] == place))
         _next = _block.CountBefore(place);
-    const auto other = std::ranges::lower_bound(_block.others, place, {}, &QRTLeafBlock::Other::place);
-    const bool isOther = other != _block.others.end() && other->place == place;
-    if (isOther && other->plainBag == &changed && !changed.IsHidden()) { // it stays one, however large
-        other->matrix = other->plainBag->GetMatrix();
-        _changedOthers.push_back(place);
-        if (!_areOthersMoved)
-            PlaceOther(_block, static_cast<std::size_t>(other - _block.others.begin()));
-        return true;
-    }
-    if (_next == places.size() || places[_next] != place || isOther ||
+    if (_next == places.size() || places[_next] != place ||
+        std::ranges::binary_search(_block.others, place, {}, &QRTLeafBlock::Other::place) ||
         changed.GetMetaObject() != QRT3DBagRep::MetaObject())
         return false;
     _end = _block.CountBefore(place + 1); // children may have come and gone, of which another change tells
@@ -96,7 +105,7 @@ bool QRTLeafPacker::Editor::MoveLeaf(std::uint32_t leaf, const QRT3DRep& rep, co
 
 bool QRTLeafPacker::Editor::Take(QRTRep& changed, std::uint32_t place, bool isLook)
 {
-    if (!isLook && Move(changed, place))
+    if (KeepOther(changed, place, isLook) || (!isLook && Move(changed, place)))
         return true;
     const std::uint32_t first = _block.CountBefore(place), end = _block.CountBefore(place + 1);
     const auto take = [&](const Child& child) {
@@ -115,17 +124,18 @@ bool QRTLeafPacker::Editor::Take(QRTRep& changed, std::uint32_t place, bool isLo
     return take(Child(changed, _form, _layers, _room, _block.kinds->mostOfChild));
 }
 
-/// Of the leaves that begin here. False: one draws something else now, or other lines.
+/// Of the leaves that begin here. False: only a visit tells what one of them draws now.
 bool QRTLeafPacker::Editor::TakeLook(std::uint32_t first, const Child& child)
 {
     for (const Child::Leaf& taken : child.leaves) {
         const std::uint32_t leaf = first + taken.number;
         const QRTLeafBlock::Look* const known = _block.GetLook(leaf);
-        if (!child.GetLook(taken).HasSameLines(known ? *known : QRTLeafBlock::Look()))
-            return false;
+        _areLinesNew |= !child.GetLook(taken).HasSameLines(known ? *known : QRTLeafBlock::Look());
         const LeafContents::Content content = LeafContents::Get(*taken.rep, child.GetForm(taken), taken.material);
-        if (!content || !content->DrawsTheSame(_block.GetContent(leaf)))
+        if (!content)
             return false;
+        if (!content->DrawsTheSame(_block.GetContent(leaf)))
+            _newContents.push_back({leaf, content});
     }
     for (const Child::Leaf& taken : child.leaves) {
         const std::uint32_t leaf = first + taken.number;
@@ -163,7 +173,7 @@ QRTLeafBlock::Other QRTLeafPacker::Editor::GetOther(std::uint32_t place, const C
 {
     if (!child.isPlain)
         return {place};
-    return {place, child.bag, child.bag->GetMatrix(), &child.bag->GetPacker()};
+    return {place, child.bag, child.bag->GetMatrix(), &child.bag->GetPacker(), child.isLarge};
 }
 
 void QRTLeafPacker::Editor::PlaceOther(QRTLeafBlock& block, std::size_t i)
@@ -204,10 +214,38 @@ void QRTLeafPacker::Editor::TakeOther(std::uint32_t place, const Child& child, b
     }
 }
 
+/// Other leaves keep theirs.
+void QRTLeafPacker::Editor::ExchangeContents()
+{
+    auto kinds = std::make_shared<QRTLeafBlock::Kinds>(*_block.kinds);
+    std::vector<LeafContents::Content> contents = std::move(kinds->sharedContents);
+    NumberTable numbers; // by their address
+    for (const NewContent& changed : _newContents) {
+        std::uint32_t& number = numbers[reinterpret_cast<std::uintptr_t>(changed.content.get())];
+        if (number == NumberTable::Absent) {
+            number = static_cast<std::uint32_t>(contents.size());
+            contents.push_back(changed.content);
+        }
+        kinds->contents[changed.leaf] = number;
+    }
+    kinds->sharedContents.clear();
+    std::vector<std::uint32_t> kept(contents.size(), NumberTable::Absent); // their numbers among those that are left
+    for (std::uint32_t& content : kinds->contents) {
+        if (kept[content] == NumberTable::Absent) {
+            kept[content] = static_cast<std::uint32_t>(kinds->sharedContents.size());
+            kinds->sharedContents.push_back(std::move(contents[content]));
+        }
+        content = kept[content];
+    }
+    SetKinds(_block, std::move(kinds));
+}
+
 bool QRTLeafPacker::Editor::Finish()
 {
     if ((_layers & ~_block.kinds->layers).any())
         return false;
+    if (!_newContents.empty() || _areLinesNew)
+        ExchangeContents();
     if (_areOthersMoved)
         PlaceOthers(_block);
     if (!_areSameHere)

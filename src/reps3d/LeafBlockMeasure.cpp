@@ -1,16 +1,39 @@
 #include "reps3d/LeafBlockMeasure.h"
 
 #include "geometry/QRT3DBoundingSphere.h"
-#include "reps3d/QRTLeafBlock.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
+#include <utility>
 
 namespace QRTInternal {
 
 bool IsSimple(const QRT3DBoundingSphere& sphere)
 {
     return sphere.HasFinitePart() && !sphere.HasInfinitePart() && sphere.GetRadiusMM() == 0;
+}
+
+void SetKinds(QRTLeafBlock& block, std::shared_ptr<QRTLeafBlock::Kinds> kinds)
+{
+    static std::atomic<std::uint64_t> last = 0;
+    QRTLeafBlock::Kinds& all = *kinds;
+    all.streams = all.thicknesses = 0;
+    all.mostPieces = 0;
+    all.hasMarkers = all.hasLevels = false;
+    for (const std::shared_ptr<const QRTLeafBlock::Content>& content : all.sharedContents) {
+        all.streams |= content->streams;
+        all.thicknesses |= content->thicknesses;
+        all.hasMarkers |= content->hasMarkers;
+        all.hasLevels |= content->levels != nullptr;
+        all.mostPieces = std::max(all.mostPieces, static_cast<std::uint32_t>(content->pieces.size()));
+    }
+    block.areAlike =
+        std::ranges::all_of(all.sharedContents, [&](const auto& content) { return content->streams == all.streams; });
+    block.thicknesses |= all.thicknesses;
+    block.number = all.number = ++last;
+    block.kinds = std::move(kinds);
+    FindStreams(block);
 }
 
 void FindStreams(QRTLeafBlock& block)

@@ -170,6 +170,7 @@ bool QRTLeafPacker::Child::AddLeavesOf(const QRT3DBagRep& outer, const MaterialH
                              innerFrame, depth + 1))
                 return false;
         } else if (inner->GetChildren() || leafCount >= _mostLeaves) {
+            isLarge = !inner->GetChildren();
             return false;
         } else {
             _room.leaves.push_back({static_cast<QRT3DRep*>(inner), innerMaterial.Get(), frame, leafCount++});

@@ -50,6 +50,7 @@ struct QRTLeafPacker::Child
     QRTLeafForm form;                ///< of its leaves
     const std::vector<Leaf>& leaves; ///< in the order in which they hang
     std::uint32_t leafCount = 0;     ///< 0: it can't be packed
+    bool isLarge = false;            ///< … since it holds more than the most leaves
 
     /// Adds the layers of all that was looked at. Those that hold more than the most leaves can't be packed. Below bags that
     /// are as they were then, leaves are counted only.

@@ -106,6 +106,7 @@ struct QRTLeafBlock
         QRT3DBagRep* plainBag = nullptr;      // null: it needs a visit of its own
         const QRT4x4Matrix* matrix = nullptr; // of the bag
         QRTLeafPacker* packer = nullptr;      // of its children
+        bool isLarge = false;                 // whatever looks change below it, this block can't hold it
 
         bool IsPlaced() const { return matrix && !matrix->IsIdentity(); }
     };
