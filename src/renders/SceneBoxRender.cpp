@@ -244,7 +244,7 @@ bool SceneBoxRender::DrawLeavesOf(QRTRep& rep, int inside)
     if (!showSpace || GetFiltersApply() || rep.GetMetaObject() != QRT3DBagRep::MetaObject())
         return false;
     const auto& bag = static_cast<const QRT3DBagRep&>(rep);
-    QRTLeafPacker* const packer = bag.GetPacker().FindMade();
+    QRTLeafPacker* const packer = QRTLeafPacker::FindMade(bag);
     if (!packer)
         return false;
     QRT4x4Matrix toBox;

@@ -64,7 +64,7 @@ void ForEachPlaced(std::vector<PlacedGroup<Frame>>& groups, int isShowSpace, Add
                 for (const QRTLeafBlock::Other& other : block.others)
                     addChild(page.GetFirstChild() + other.place);
             };
-            if (QRTLeafPacker* const packer = isShowSpace ? group.rep->GetPacker().FindMade() : nullptr) {
+            if (QRTLeafPacker* const packer = isShowSpace ? QRTLeafPacker::FindMade(*group.rep) : nullptr) {
                 std::size_t page = 0;
                 while (QRTLeafPacker* const next = packer->GetPage(*group.rep, page)) {
                     addPacked(*next);
