@@ -483,23 +483,38 @@ protected:
         return drawn;
     }
 
-    /// Pixels with a colour that the other picture has nowhere near: where depths are the same the order decides.
+    /// Pixels in patches with a colour that the other picture has nowhere near. Where two parts lie in one place the
+    /// order decides, and numbers that are rounded otherwise move single pixels of lines.
     static int CountDifferences(const Pixels& drawn, const Pixels& expected)
     {
-        const auto isNear = [](const Pixels& pixels, int x, int y, const unsigned char* colour) {
+        const auto at = [](int x, int y) { return static_cast<std::size_t>(y * Size + x); };
+        const auto forEachNear = [](int x, int y, auto visit) {
             for (int row = std::max(y - 1, 0); row <= std::min(y + 1, Size - 1); ++row)
                 for (int column = std::max(x - 1, 0); column <= std::min(x + 1, Size - 1); ++column)
-                    if (std::equal(colour, colour + 3, &pixels[static_cast<std::size_t>(3 * (row * Size + column))]))
-                        return true;
-            return false;
+                    visit(column, row);
         };
+        const auto isAlike = [](const unsigned char* a, const unsigned char* b) {
+            constexpr int Shade = 24;
+            return std::equal(a, a + 3, b, [](int one, int other) { return std::abs(one - other) <= Shade; });
+        };
+        const auto hasNear = [&](const Pixels& pixels, int x, int y, const unsigned char* colour) {
+            bool isFound = false;
+            forEachNear(x, y, [&](int column, int row) { isFound |= isAlike(colour, &pixels[3 * at(column, row)]); });
+            return isFound;
+        };
+        std::vector<bool> differs(Size * Size);
+        for (int y = 0; y < Size; ++y)
+            for (int x = 0; x < Size; ++x) {
+                const unsigned char *const a = &drawn[3 * at(x, y)], *const b = &expected[3 * at(x, y)];
+                differs[at(x, y)] = !isAlike(a, b) && !(hasNear(expected, x, y, a) && hasNear(drawn, x, y, b));
+            }
         int count = 0;
-        for (int i = 0; i < Size * Size; ++i) {
-            const unsigned char *const a = &drawn[static_cast<std::size_t>(3 * i)],
-                                       *const b = &expected[static_cast<std::size_t>(3 * i)];
-            count += !std::equal(a, a + 3, b) &&
-                     !(isNear(expected, i % Size, i / Size, a) && isNear(drawn, i % Size, i / Size, b));
-        }
+        for (int y = 0; y < Size; ++y)
+            for (int x = 0; x < Size; ++x) {
+                int patch = 0;
+                forEachNear(x, y, [&](int column, int row) { patch += differs[at(column, row)]; });
+                count += differs[at(x, y)] && patch > 2;
+            }
         return count;
     }
     bool Differs()
@@ -562,7 +577,7 @@ protected:
     }
 
     static constexpr unsigned Line = 1, Solid = 3;
-    static constexpr int FewPixels = 30; ///< more is a part or a look, not where two lie in one place
+    static constexpr int FewPixels = 10; ///< more is a part or a look
     std::mt19937 random;
     const QRTRef<QRTPixelImage> image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
     const QRTRef<QRT3DViewpoint> view = QRTMake<QRT3DViewpoint>();
