@@ -246,13 +246,6 @@ bool QRTRoundRep::MayBeNarrow(const QRTRender& render) const
     return (MayShowLines(render) || MayBeBand(render)) && GetLevel(GetLevelCount() - 1);
 }
 
-/// The lines round it would be wider than itself, also on enlarged pictures.
-bool QRTRoundRep::IsNarrowerThanLines(const QRTRender& render, const QRTMathPointf& place) const
-{
-    return MayBeNarrow(render) &&
-           GetWidth(render, place) <= GetWidthOfOneLine() * GetPaperScale(render.GetMMInSupportUnit());
-}
-
 /// From where to where it is seen. The eye may stand beside a long one, within its sphere.
 std::array<float, 2> QRTRoundRep::GetDepths(const QRTRender& render, const DepthRange& all) const
 {
@@ -394,7 +387,7 @@ void QRTRoundRep::DrawCircles(QRTRender& render, const DepthRange& range)
         if (circle->GetNbPoints() == 0)
             continue;
         const QRTMathPointf place(circle->GetPoints());
-        if (range.Holds(place) && range.IsOpaque(place) && !IsNarrowerThanLines(render, place))
+        if (range.Holds(place) && range.IsOpaque(place))
             circle->Draw(render);
     }
 }

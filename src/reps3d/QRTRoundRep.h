@@ -76,7 +76,6 @@ private:
     float GetWidth(const QRTRender& render, const QRTMathPointf& place) const;
     QRTInternal::RodLook ChooseLook(const QRTRender& render, const QRTMathPointf& place, bool needsBody = false) const;
     bool MayBeNarrow(const QRTRender& render) const;
-    bool IsNarrowerThanLines(const QRTRender& render, const QRTMathPointf& place) const;
     std::array<float, 2> GetDepths(const QRTRender& render, const QRTInternal::DepthRange& all) const;
     Stretches GetStretches(const QRTRender& render) const;
     bool MayBeBand(const QRTRender& render) const;

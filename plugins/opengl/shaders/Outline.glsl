@@ -218,11 +218,11 @@ void StepAside(vec3 sight)
 /// where they lie on its axis.
 float GetStepOfRod(float nearer, float pixel)
 {
-    const float Around = 1.25, Thin = 2; // pixels
+    const float Around = 1.25;           // pixels
     float along = dot(normalize(cross(ridge.first, ridge.second)), ridge.away);
     float slope = abs(along) * inversesqrt(max(1 - along * along, 1e-4)) * pixel;
 #ifdef FaceDepths
-    if (!view.areLinesOnFaces && ridge.size < Thin * pixel) // else its face shows
+    if (IsHardlyWiderThanLine())
         nearer = max(nearer, ComeBefore((sqrt(2 * ridge.size * pixel) + slope) * ridge.away));
 #endif
     return min(nearer, ComeBefore((ridge.size + Around * pixel + slope) * ridge.away));
