@@ -384,11 +384,9 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
             const float radius = isOfBend ? edge.bentRadius : edge.isOfTube ? edge.radius : 0;
             const float size = radius > 0 ? radius : standsOut && hollow == 0 ? edge.width : 0;
             Beside both = MakeBeside(first * (size > 0 ? 1 / (1 + size) : 1 + hollow), second);
-            const float sign = hollow > 0 && !isHollowWide ? -1 : 1;
-            const float shift =
-                standsOut && edge.sag
-                    ? sign * InnerWall::GetShiftOfRim(hollow > 0 ? hollow : edge.sag->Length(), edge.width)
-                    : InnerWall::GetShift(edge.wall);
+            const float shift = standsOut && hollow > 0
+                                    ? (isHollowWide ? 1 : -1) * InnerWall::GetShiftOfRim(hollow, edge.width)
+                                    : InnerWall::GetShift(edge.wall);
             both.second[0] += isOfBend ? -InnerWall::Step : shift == 0 && isInner ? InnerWall::Step : shift;
             add(both);
         }

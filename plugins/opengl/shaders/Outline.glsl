@@ -152,15 +152,6 @@ void LieOnNextSide(float pixel)
 }
 #endif
 
-/// What touches a rim may have more sides, and stand out before its chords.
-void StandBeforeChords(float pixel)
-{
-    const float Most = 0.5, LeastSeen = 0.2; // pixels
-    if (ridge.wall > 0 && ridge.hasSize && !ridge.isRound)
-        point.eye -=
-            min(ridge.size * exp2(-ridge.wall / WallStepsOfTwice), Most * pixel) / max(ridge.seen, LeastSeen) * ridge.away;
-}
-
 const float Steep = 0.06;                // so little is seen of a side
 
 /// Faces step back by their slope in a pixel. So does the inner outline of a thin wall, else it shows beside the outer one.
@@ -302,9 +293,6 @@ void PlaceOutline()
         nearer = 0;                      // it is hidden where the edge is
     else if (ridge.hasSize)
         nearer = GetStepOfRod(nearer, pixel);
-#if !defined(FaceDepths) && !defined(Cut) && !defined(Fenced)
-    StandBeforeChords(pixel);
-#endif
     bool isOnBorder = false;
 #ifdef Cut
     isOnBorder = IsOnBorder(sight, pixel);
