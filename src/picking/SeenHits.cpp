@@ -238,16 +238,8 @@ QRTPickPath* FindSeen(const Hits& hits, const Click& click, const Sight& sight)
     for (bool wasBeside = false; const auto& [key, hit] : sorted) {
         if (std::exchange(wasBeside, key.isBeside) != key.isBeside)
             looks = 0; // however many lie hidden under the cursor
-        if (!isSeen(*hit))
-            continue;
-        // Several edges of the part may meet there: it is the corner next to the cursor
-        QRTPickPath* best = hit;
-        for (const auto& [other, edge] : sorted)
-            if (!key.isBeside && !other.isBeside && other.dimension == key.dimension && IsOfSamePart(*edge, *hit) &&
-                sight.GetDistance(edge->GetGlobalIntersection()) < sight.GetDistance(best->GetGlobalIntersection()) &&
-                isSeen(*edge))
-                best = edge;
-        return best;
+        if (isSeen(*hit))
+            return hit;
     }
     return nullptr;
 }
