@@ -235,13 +235,8 @@ QRTPickPath* FindSeen(const Hits& hits, const Click& click, const Sight& sight)
         return !surface || getDepthBehind(hit) < -Sight::MostShown ||
                std::ranges::none_of(there, [&](const auto& other) { return IsOfSamePart(*other, hit); });
     };
-    for (bool wasBeside = false; const auto& [key, hit] : sorted) {
-        if (std::exchange(wasBeside, key.isBeside) != key.isBeside)
-            looks = 0; // however many lie hidden under the cursor
-        if (isSeen(*hit))
-            return hit;
-    }
-    return nullptr;
+    const auto seen = std::ranges::find_if(sorted, [&](const auto& entry) { return isSeen(*entry.second); });
+    return seen == sorted.end() ? nullptr : seen->second;
 }
 
 /// Of sorted hits. Null: nothing is seen.
