@@ -125,7 +125,23 @@ public:
         EndHighlight();
         if (_hits == 0)
             return;
-        auto* const path = new QRTRepPath(*(*hits.GetPickPathList())[0]);
+        Highlight(new QRTRepPath(*(*hits.GetPickPathList())[0]));
+    }
+    void HighlightAnother() ///< by its path, in place of the last one
+    {
+        EndHighlight();
+        std::vector<const QRTRep*> way;
+        for (const QRTRep* rep = &GetAnother(); rep; rep = rep == _scene ? nullptr : rep->GetRepParents(0))
+            way.push_back(rep);
+        auto* const path = new QRTRepPath(_viewer->GetMain3DViewpoint());
+        while (!way.empty()) {
+            path->AddRep(*way.back());
+            way.pop_back();
+        }
+        Highlight(path);
+    }
+    void Highlight(QRTRepPath* path)
+    {
         _lit = new QRTVizBasePathElementRep(path, 0);
         path->Release();
         _lit->SetHighlightMode(1, 0);
@@ -275,6 +291,14 @@ const bool areRowsEntered = [] {
              work.Draw();
          },
          nullptr, [](Work& work) { work.EndHighlight(); }},
+        {"another part is highlighted",
+         [](Work& work) {
+             work.HighlightAnother();
+             work.Turn();
+         },
+         nullptr, [](Work& work) { work.EndHighlight(); }},
+        {"a highlighted part, turn", turn, [](Work& work) { work.HighlightAnother(); },
+         [](Work& work) { work.EndHighlight(); }},
         {"a part moves",
          [](Work& work) {
              QRT3DBagRep& part = work.GetAnother();

@@ -70,10 +70,11 @@ bool QRTLeafPacker::Builder::AddLeaves(QRTLeafBlock& block, std::uint32_t place,
         block.SetMaterial(leaf, placed.material);
         Editor::Place(block, leaf, child, placed);
     }
-    if (child.state != Child::Marked) // else it is visited
+    const bool isPacked = !child.leaves.empty();
+    if (isPacked && child.state != Child::Marked) // else it is visited
         for (QRTLeafPacker* const packer : _room.packers)
             packer->Rest();
-    return !child.leaves.empty();
+    return isPacked;
 }
 
 std::uint32_t QRTLeafPacker::Builder::GetContent(const Child::Leaf& leaf, const QRTLeafForm& form)

@@ -48,7 +48,8 @@ void QRTLeafPacker::Pages::Follow(std::span<QRTRep* const> now, const QRTLeafFor
                    std::move_iterator(cut.end()));
     std::uint32_t place = 0;
     for (const std::unique_ptr<QRTLeafPacker>& page : packers) {
-        page->_range.first = place;
+        for (QRTLeafPacker* inAnyForm = page.get(); inAnyForm; inAnyForm = inAnyForm->_next.get())
+            inAnyForm->_range.first = place;
         place += page->_range.count;
     }
     children.resize(now.size());

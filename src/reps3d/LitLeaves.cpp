@@ -105,11 +105,13 @@ bool LitLeaves::Group::IsCurrent() const
                        filter->GetPacker().GetEditCount() == editsOfFilter);
 }
 
-/// Goes down along paths, from block to block.
+/// Goes down along paths, from block to block, as the scene is drawn: these blocks are there. Only bags that hold highlighted
+/// leaves need one of how these look.
 class LitLeaves::Finder
 {
 public:
-    Finder(std::vector<Group>& groups, const QRT3DBagRep& scene, const QRTLeafForm& form) : _groups(groups), _form(form)
+    Finder(std::vector<Group>& groups, const QRT3DBagRep& scene, const QRTLeafForm& form, const QRTLeafForm& litForm)
+        : _groups(groups), _form(form), _litForm(litForm)
     {
         Open(scene, scene.GetPacker(), nullptr);
     }
@@ -125,15 +127,16 @@ public:
             if (placeInBag < 0)
                 return false;
             auto place = static_cast<std::uint32_t>(placeInBag);
-            if (_bags[here].packer->GetPage(*_bags[here].bag, 0)) {
-                const std::vector<QRTLeafBlock::Other>& pages = _groups[here].block->others;
+            if (_bags[here].isPaged) {
+                const std::vector<QRTLeafBlock::Other>& pages = _bags[here].block->others;
                 const auto next = std::ranges::upper_bound(pages, place, {}, &QRTLeafBlock::Other::place);
                 here = Enter(here, *std::prev(next));
-                place -= _bags[here].packer->GetFirstChild();
+                place -= _groups[here].firstChild;
             }
-            const QRTLeafBlock& block = *_groups[here].block;
-            const std::uint32_t leaf = block.CountBefore(place), end = block.CountBefore(place + 1);
-            if (leaf != end) {
+            const QRTLeafBlock& seen = *_bags[here].block;
+            if (seen.CountBefore(place) != seen.CountBefore(place + 1)) {
+                const QRTLeafBlock& block = GetLitBlock(here);
+                const std::uint32_t leaf = block.CountBefore(place), end = block.CountBefore(place + 1);
                 if (!LeadsOn(path, i))
                     return false;
                 const std::uint32_t found = leaf + CountLeavesBefore(path, i);
@@ -143,8 +146,8 @@ public:
                     _groups[here].leaves.push_back(found);
                 return isOne;
             }
-            const auto other = std::ranges::lower_bound(block.others, place, {}, &QRTLeafBlock::Other::place);
-            if (other == block.others.end() || other->place != place)
+            const auto other = std::ranges::lower_bound(seen.others, place, {}, &QRTLeafBlock::Other::place);
+            if (other == seen.others.end() || other->place != place)
                 return false;
             if (other->plainBag == child)
                 here = Enter(here, *other);
@@ -160,7 +163,9 @@ private:
     struct Bag
     {
         const QRT3DBagRep* bag;
-        QRTLeafPacker* packer;
+        QRTLeafPacker* anyPacker; // the first of its packers: asked for another form, these may lose one
+        QRTRef<const QRTLeafBlock> block;
+        bool isPaged;
         std::size_t firstBelow; // of its others, in the list below
         int last = -1;          // of its children, that was asked for
     };
@@ -168,10 +173,18 @@ private:
     std::uint32_t Open(const QRT3DBagRep& bag, QRTLeafPacker& anyPacker, const QRT4x4Matrix* matrix)
     {
         QRTLeafPacker& packer = anyPacker.For(_form);
-        _groups.push_back({&bag, QRTRef(&packer.GetBlock(bag)), packer.GetFirstChild(), matrix});
-        _bags.push_back({&bag, &packer, _below.size()});
-        _below.resize(_below.size() + _groups.back().block->others.size(), NumberTable::Absent);
+        const QRTLeafBlock& block = packer.GetBlock(bag);
+        _groups.push_back({&bag, {}, packer.GetFirstChild(), matrix});
+        _bags.push_back({&bag, &anyPacker, QRTRef(&block), packer.GetPage(bag, 0) != nullptr, _below.size()});
+        _below.resize(_below.size() + block.others.size(), NumberTable::Absent);
         return static_cast<std::uint32_t>(_groups.size() - 1);
+    }
+    const QRTLeafBlock& GetLitBlock(std::uint32_t group)
+    {
+        if (!_groups[group].block)
+            _groups[group].block =
+                QRTRef<const QRTLeafBlock>(&_bags[group].anyPacker->For(_litForm).GetBlock(*_bags[group].bag));
+        return *_groups[group].block;
     }
 
     /// The group of a bag that stands there among the others of a block.
@@ -191,7 +204,7 @@ private:
     std::uint32_t Enter(std::uint32_t above, const QRTLeafBlock::Other& other, auto open)
     {
         const std::size_t i =
-            _bags[above].firstBelow + static_cast<std::size_t>(&other - _groups[above].block->others.data());
+            _bags[above].firstBelow + static_cast<std::size_t>(&other - _bags[above].block->others.data());
         if (_below[i] == NumberTable::Absent) {
             const std::uint32_t group = open();
             _groups[above].below.push_back(group);
@@ -201,7 +214,7 @@ private:
     }
 
     std::vector<Group>& _groups;
-    const QRTLeafForm& _form;
+    const QRTLeafForm &_form, &_litForm;
     std::vector<Bag> _bags;            // of the groups
     std::vector<std::uint32_t> _below; // groups of the others of each block
 };
@@ -240,7 +253,7 @@ void LitLeaves::Follow(const QRT3DBagRep& highlighted, const QRT3DBagRep& scene,
             litForm.material = nullptr;
             litForm.materialInheritance = 0;
             _look = rep->GetGraphicAttributeSet();
-            finder.emplace(_groups, scene, litForm);
+            finder.emplace(_groups, scene, form, litForm);
         }
         const bool isAlike = path && !ShowsMaterial(*path, form) && rep->GetGraphicAttributeSet() == _look &&
                              fills == (path->GetPSOFaceZ() != 0);

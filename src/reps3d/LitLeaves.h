@@ -30,7 +30,7 @@ public:
     struct Group ///< a bag on the way, with those of its leaves that are highlighted
     {
         const QRT3DBagRep* bag;
-        QRTRef<const QRTLeafBlock> block;
+        QRTRef<const QRTLeafBlock> block;     ///< null: no leaf of it is highlighted
         std::uint32_t firstChild;             ///< from which the block counts
         const QRT4x4Matrix* matrix = nullptr; ///< null: none
         QRT3DFilterBagRep* filter = nullptr;  ///< the bag, where it has filters for what hangs below it
