@@ -296,6 +296,8 @@ private:
     int ChooseStream(const QRTGraphicAttributeSet& attributes) const;
     int ChooseStreamByPriority(const QRTGraphicAttributeSet& attributes) const;
     int ChooseSurfaceStream(const QRTGraphicAttributeSet& attributes) const;
+    QRTInternal::PieceView GetPieceView() const;
+    QRTInternal::MaterialKind GetMaterialKind() const;
     std::uint64_t GetCutStreams(std::uint64_t furtive, std::uint64_t usual) const;
     std::uint64_t GetScissorStreams() const;
     void RecordLook(int stream);

@@ -66,15 +66,13 @@ std::optional<QRTLeafForm> QRTCullingRender::GetLeafForm() const
                             !ForcedLevel(_support->GetOGLRenderDrawMode()).isOn;
     if (!areAsUsual || !(_viewMode & AnyForm) || _viewMode & (WithoutHidden | IsoLines) || _switchedOff & Transparent)
         return {};
-    QRTLeafForm form;
-    form.showsMaterials = _viewMode & Materials;
+    QRTLeafForm form{GetPieceView()};
     form.showsEdgesAlone = _viewMode & Edges && !(_viewMode & Shading);
     form.showsOutlines = _viewMode & Outlines;
     form.outlinesAll = form.showsOutlines && _viewMode & HidingFaces;
     form.marksHiddenLines = form.outlinesAll && _viewMode & HiddenEdges;
     constexpr int OnFaces = Shading | Edges; // see QRTDrawRender::SetInheritedColor
     form.showsBlackLines = (_support->GetViewMode() & (OnFaces | HidingFaces)) == OnFaces;
-    form.showsGlassOpaque = ShowsOpaqueFaces();
     form.showsLinesAlone = _viewMode & HidingFaces;
     form.hidesGlass = form.showsLinesAlone && !_opaqueFaces && !_displayList->IsCutOpen();
     form.hidesPoints = _viewMode & WithoutPoints;
@@ -87,7 +85,6 @@ std::optional<QRTLeafForm> QRTCullingRender::GetLeafForm() const
     form.areFacesLit = form.showsFaces && !(_viewMode & HidingFaces);
     form.areEdgesAlike = form.showsLinesAlone && _support->ViewMode(WithoutHidden);
     form.takesLineType = form.showsOutlines && LineTypeInheritance() > 0;
-    form.opacity = static_cast<QRTLeafForm::Opacity>(_inheritedTransparency);
     if (!form.showsMaterials && !form.showsLinesAlone)
         return _currentMaterial ? std::nullopt : std::optional(form);
     if (_currentMaterial && _currentMaterial->HasTextureOrEffect())
@@ -141,11 +138,10 @@ bool QRTCullingRender::DrawLeavesOf(QRTRep& rep, int inside)
     return true;
 }
 
-/// False: they are few, or show more than their own faces, edges and outlines.
+/// False: they show more than their own faces, edges and outlines.
 bool QRTCullingRender::DrawHighlighted(QRTSorted3DBagRep& highlighted, int inside)
 {
-    constexpr int Many = 64;
-    if (highlighted.GetChildren()->Size() < Many) {
+    if (highlighted.GetChildren()->IsEmpty()) {
         highlighted.DropLitLeaves();
         return false;
     }

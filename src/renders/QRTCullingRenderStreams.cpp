@@ -1,5 +1,6 @@
 #include "images/QRTTexturePixelImage.h"
 #include "looks/ClearPictures.h"
+#include "looks/PiecePlace.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/TakeColor.h"
 #include "renders/QRTCullingRender.h"
@@ -7,6 +8,11 @@
 
 // Which stream of the display list primitives go into: it follows from their look, their material, and from what the reps
 // above force on them.
+
+using QRTInternal::MaterialKind;
+using QRTInternal::PieceView;
+using QRTInternal::PlacePiece;
+using QRTInternal::PlaceSurface;
 
 namespace {
 
@@ -129,19 +135,31 @@ int QRTCullingRender::ChooseStream(const QRTGraphicAttributeSet& attributes) con
         return _elementType;
     if (is2DMode && _2DModeState == 1 && type <= LineType)
         return QRTDefault;
-    if (IsFullList()) {
-        const bool isOverItself = _elementTypeOverride == QRTInternal::InDepthAlone;
-        if (type >= SurfaceType) {
-            const int stream = ChooseSurfaceStream(attributes);
-            return isOverItself && stream != QRTTransparent ? int{QRTHighlightedInDepth} : stream;
-        }
-        if (type == LineType || _allElementsInZ)
-            return _furtive                     ? QRTFurtiveInDepth
-                   : isOverItself               ? QRTHighlightedInDepth
-                   : attributes.IsTransparent() ? QRTTransparent
-                                                : QRTInDepth;
-    }
-    return _furtive ? QRTFurtive : _displayList->GetDefaultList(_2DMode != QRT2DModeOff);
+    const int stream = IsFullList() ? int{PlacePiece(attributes, GetMaterialKind(), GetPieceView()).stream}
+                       : _furtive   ? int{QRTFurtive}
+                                    : int{QRTDefault};
+    return stream == QRTDefault ? _displayList->GetDefaultList(_2DMode != QRT2DModeOff) : stream;
+}
+
+PieceView QRTCullingRender::GetPieceView() const
+{
+    PieceView view;
+    view.opacity = static_cast<PieceView::Opacity>(_inheritedTransparency);
+    view.lit = _elementTypeOverride == QRTInternal::InDepthAlone ? PieceView::LitAsItIs : PieceView::NotLit;
+    view.showsMaterials = _viewMode & QRTViewMode::Materials;
+    view.showsGlassOpaque = ShowsOpaqueFaces();
+    view.areAllInDepth = _allElementsInZ;
+    view.isFurtive = _furtive;
+    return view;
+}
+
+/// That holds now. Pictures may be seen through, too.
+MaterialKind QRTCullingRender::GetMaterialKind() const
+{
+    return !_currentMaterial                                     ? MaterialKind::None
+           : _isMaterialSeenThrough                              ? MaterialKind::Glass
+           : _currentMaterial->GetMaterialPropertiesActivation() ? MaterialKind::Opaque
+                                                                 : MaterialKind::None;
 }
 
 bool QRTCullingRender::AreSurfacesSeenThrough() const
@@ -157,20 +175,9 @@ bool QRTCullingRender::IsNearSideEnough(const QRTGraphicAttributeSet& look) cons
     return !hasPicture && _displayList && ChooseSurfaceStream(look) != QRTTransparent;
 }
 
-/// Transparent surfaces come last; what a rep above forces on them, or a material, may change what they are.
 int QRTCullingRender::ChooseSurfaceStream(const QRTGraphicAttributeSet& attributes) const
 {
-    const int opaque = attributes.GetType() == SolidType ? QRTSolids : QRTSurfaces;
-    const bool isForced = AreSurfacesSeenThrough();
-    const bool isTransparent = attributes.IsTransparent() && _inheritedTransparency != 2;
-    if (_viewMode & QRTViewMode::Materials) {
-        if (_currentMaterial && _isMaterialSeenThrough)
-            return QRTTransparent;
-        if (_currentMaterial && _currentMaterial->GetMaterialPropertiesActivation())
-            return opaque;
-        return isTransparent || isForced ? QRTTransparent : opaque;
-    }
-    return isForced || (isTransparent && !ShowsOpaqueFaces()) ? QRTTransparent : opaque;
+    return PlaceSurface(attributes, GetMaterialKind(), GetPieceView());
 }
 
 /// Priorities have two streams each, the second for plain elements in front of those of the same priority.

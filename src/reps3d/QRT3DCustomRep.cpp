@@ -355,7 +355,7 @@ void QRT3DCustomRep::DrawOutlineOfPath(QRTRender& render, const QRTRepPath& path
     const bool isFurtive = path.GetFurtive();
     const ViewModeSwitch withoutShading(render, Shading), withoutHidden(render, HiddenEdges),
         withOutlines(render, Outlines, 1);
-    render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
+    render.InheritElementType(GetStreamOfPath(isFurtive), 1);
     if (!path.HasSubElement() && IsOutlineKept(render)) {
         if (render.IsDrawable(GetOutlineLook()))
             GetOutline().Draw(render);

@@ -22,58 +22,13 @@ namespace {
 using Content = QRTLeafBlock::Content;
 using enum QRTGraphicAttributeSet::Type;
 
-/// What streams depend on.
-enum class MaterialKind : std::uint8_t { None, Glass, Opaque, WithPicture };
-
-MaterialKind GetKind(const QRTGraphicMaterial* material)
+/// Highlights of glass need a visit: they come over glass of the scene.
+bool IsGlass(const QRTLeafPiece& piece, const QRTLeafForm& form, MaterialKind material)
 {
-    if (!material)
-        return MaterialKind::None;
-    if (material->HasTextureOrEffect())
-        return MaterialKind::WithPicture;
-    const int activation = material->GetMaterialPropertiesActivation();
-    if (!activation)
-        return MaterialKind::None;
-    return activation == 1 && material->GetCoefficient(QRTTransparency) > 0 ? MaterialKind::Glass
-                                                                            : MaterialKind::Opaque;
+    return piece.look.GetType() >= SurfaceType && PlaceSurface(piece.look, material, form) == QRTTransparent;
 }
 
-/// Where a surface goes. See QRTCullingRender::ChooseSurfaceStream.
-std::uint8_t GetSurfaceStream(const QRTGraphicAttributeSet& look, const QRTLeafForm& form, MaterialKind material)
-{
-    constexpr std::uint8_t glass = QRTTransparent;
-    const std::uint8_t opaque = look.GetType() == SolidType ? QRTSolids : QRTSurfaces;
-    const bool isForced = form.opacity == QRTLeafForm::SeeThrough && !form.showsGlassOpaque;
-    const bool isSeenThrough = look.IsTransparent() && form.opacity != QRTLeafForm::Opaque;
-    if (material == MaterialKind::Glass || material == MaterialKind::Opaque)
-        return material == MaterialKind::Glass ? glass : opaque;
-    const bool isGlass = isSeenThrough && (form.showsMaterials || !form.showsGlassOpaque);
-    return isGlass || isForced ? glass : opaque;
-}
-
-/// As paths highlight them: over the scene. See QRT3DCustomRep::DrawPartOfPath.
-void ChooseLitStream(QRTLeafPiece& piece, const QRTLeafForm& form)
-{
-    const unsigned type = piece.look.GetType();
-    piece.isWire = type >= SurfaceType && form.lit == QRTLeafForm::LitLines;
-    piece.stream = type < LineType ? QRTHighlighted : piece.isWire ? QRTInDepth : QRTHighlightedInDepth;
-}
-
-void ChooseStream(QRTLeafPiece& piece, const QRTLeafForm& form, MaterialKind material)
-{
-    if (form.lit)
-        return ChooseLitStream(piece, form);
-    const unsigned type = piece.look.GetType();
-    piece.isWire = form.showsEdgesAlone && type >= SurfaceType;
-    if (type < LineType)
-        piece.stream = QRTDefault;
-    else if (type >= SurfaceType)
-        piece.stream = piece.isWire ? std::uint8_t{QRTInDepth} : GetSurfaceStream(piece.look, form, material);
-    else
-        piece.stream = piece.look.IsTransparent() ? QRTTransparent : QRTInDepth;
-}
-
-/// Thin and dashed, as DrawOnlyHidden draws them.
+/// Lines come once more where something covers them.
 void AddHiddenLines(std::vector<QRTLeafPiece>& pieces, std::uint64_t& streams)
 {
     for (std::size_t i = 0, count = pieces.size(); i < count; ++i) {
@@ -83,8 +38,7 @@ void AddHiddenLines(std::vector<QRTLeafPiece>& pieces, std::uint64_t& streams)
             continue;
         QRTLeafPiece hidden = pieces[i];
         hidden.stream = QRTHiddenEdges;
-        hidden.look.SetThickness(1);
-        hidden.look.SetLineType(2);
+        hidden.look = GetLookWhereHidden(hidden.look);
         pieces.push_back(hidden);
         streams |= std::uint64_t{1} << QRTHiddenEdges;
     }
@@ -195,10 +149,8 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
             return piece.look.GetColor() == QRTColorEntry::SelectedEdge;
         }))
         return {};
-    if (form.lit && std::ranges::any_of(leaf.pieces, [&](const QRTLeafPiece& piece) {
-            return piece.look.GetType() >= SurfaceType &&
-                   GetSurfaceStream(piece.look, form, material) == QRTTransparent;
-        }))
+    if (form.lit &&
+        std::ranges::any_of(leaf.pieces, [&](const QRTLeafPiece& piece) { return IsGlass(piece, form, material); }))
         return {};
     TakeLineLookOfEdges(leaf.pieces);
     auto made = std::make_shared<Content>();
@@ -208,7 +160,9 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
     if (leaf.levelEnds.size() > 1)
         content.levels = MakeLevels(leaf, static_cast<const QRT3DRep&>(rep).GetBoundingElement());
     for (QRTLeafPiece& piece : leaf.pieces) {
-        ChooseStream(piece, form, material);
+        const PiecePlace place = PlacePiece(piece.look, material, form);
+        piece.stream = place.stream;
+        piece.isWire = place.isWire;
         piece.look = QRTGetRecordedLook(piece.look);
         content.streams |= std::uint64_t{1} << piece.stream;
         if (piece.stream == QRTInDepth || piece.stream == QRTHighlightedInDepth)

@@ -1,26 +1,21 @@
 #pragma once
 
+#include "looks/PiecePlace.h"
+
 #include <cstdint>
 
 class QRTGraphicMaterial;
 
 /// What a view, and the reps above, make of simple leaves: in another form the same leaves go into other streams. See
-/// QRT3DCustomRep::DrawShading and QRTCullingRender::ChooseStream.
-struct QRTLeafForm
+/// QRT3DCustomRep::DrawShading.
+struct QRTLeafForm : QRTInternal::PieceView
 {
-    enum Opacity : std::uint8_t { AsItIs, SeeThrough, Opaque };
-
-    enum Lit : std::uint8_t { NotLit, LitLines, LitFaces }; ///< highlighted by a path, which may fill the faces
-    Lit lit = NotLit;
-
-    bool showsMaterials = false;
-    bool showsEdgesAlone = false; ///< surfaces become wires
     bool showsOutlines = false;
     bool outlinesAll = false;      ///< surfaces only hide what lies behind them: their outlines are all that shows
     bool marksHiddenLines = false; ///< each comes once more where something covers it
     bool showsBlackLines = false;  ///< on faces whose colour their bag lends
     bool showsLinesAlone = false;  ///< see outlinesAll; none of them is seen through
-    bool showsGlassOpaque = false, hidesGlass = false;
+    bool hidesGlass = false;
     bool hidesPoints = false; ///< of drawings
     bool hidesLines = false;  ///< and markers: surfaces alone are wanted
 
@@ -29,7 +24,6 @@ struct QRTLeafForm
     bool showsFaces = false, showsEdges = false;
     bool areFacesLit = false;                          ///< else they show no colour, and edges may have theirs
     bool areEdgesAlike = false, takesLineType = false; ///< see QRTLeafContent
-    Opacity opacity = AsItIs;                          ///< that a rep above forces on surfaces
 
     // Where materials are shown
     std::uint8_t materialInheritance = 0;

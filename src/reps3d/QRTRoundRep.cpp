@@ -516,9 +516,7 @@ void QRTRoundRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
     void* state = nullptr;
     if (render.DrawRepresentation(*this, inside, state)) {
         const bool isFurtive = path.GetFurtive(), withDepth = QRTGetNoZBufferSelectionMode();
-        const int stream = isFurtive                   ? QRTFurtiveInDepth
-                           : render.IsAPickingRender() ? QRTInDepth
-                                                       : QRTHighlightedInDepth; // over its own lines
+        const int stream = render.IsAPickingRender() && !isFurtive ? int{QRTInDepth} : GetStreamOfPath(isFurtive);
         const bool withHidden = render.ViewMode(HiddenEdges) && !isFurtive;
         const Stretches stretches = GetStretches(render);
         QRTGraphicAttributeSet look = GetGraphicAttributeSet();

@@ -540,7 +540,7 @@ void QRTVizVertexBufferRep::Drawing::HighlightElement(int number, const QRTRepPa
         const auto drawAsWire = [&] { DrawAsWire(_render, draw); };
         if (ShowsLinesAlone(_render)) {
             const ViewModeSwitch withoutHidden(_render, HiddenEdges);
-            const int stream = isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth;
+            const int stream = GetStreamOfPath(isFurtive);
             if (QRTVizPrimitive* const face = set->GetPrimitive(i))
                 DrawAmong(_render, stream, stream, [&] { DrawOutlineOf(*face); });
         } else if (path.GetPSOFaceZ() && !_picks) {
@@ -556,7 +556,7 @@ void QRTVizVertexBufferRep::Drawing::HighlightElement(int number, const QRTRepPa
         return;
     }
     if (group == EdgeGroup) {
-        _render.InheritElementType(_picks ? QRTInDepth : isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
+        _render.InheritElementType(_picks ? QRTInDepth : GetStreamOfPath(isFurtive), 1);
         if (_picks || !ShowsEdgesAlready(isFurtive) || !QRTGetNoZBufferSelectionMode())
             WithViewMode(_render, Edges, 1, [&] { DrawElement(*set, i, GetLook(*set, i)); });
     }
@@ -581,11 +581,11 @@ void QRTVizVertexBufferRep::Drawing::HighlightAll(const QRTRepPath& path) const
             DrawAmong(_render, QRTSurfaces, QRTSurfaces, [&] { DrawFaces(); });
     }
     if (isOutlined || hasBorders) {
-        const int stream = isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth;
+        const int stream = GetStreamOfPath(isFurtive);
         const ViewModeSwitch withoutHidden(_render, HiddenEdges), withOutlines(_render, Outlines, 1);
         DrawAmong(_render, stream, stream, [&] { DrawOutline(isOutlined); });
     }
-    _render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
+    _render.InheritElementType(GetStreamOfPath(isFurtive), 1);
     if (!ShowsEdgesAlready(isFurtive) || !(_picks || QRTGetNoZBufferSelectionMode()))
         WithViewMode(_render, Edges, 1, [&] { DrawEdges(!isFurtive); });
     _render.InheritElementType(InFront, 1);

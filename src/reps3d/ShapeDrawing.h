@@ -2,6 +2,7 @@
 
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
+#include "looks/PiecePlace.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "looks/ViewModes.h"
 #include "mathematics/QRTMathPoint.h"
@@ -87,9 +88,7 @@ void DrawWithEdges(QRTRender& render, bool asEdges, Draw draw)
 template <class Draw>
 void DrawOnlyHidden(QRTRender& render, const QRTGraphicAttributeSet& look, unsigned type, Draw draw)
 {
-    QRTGraphicAttributeSet dashed = look;
-    dashed.SetThickness(1);
-    dashed.SetLineType(2);
+    QRTGraphicAttributeSet dashed = GetLookWhereHidden(look);
     dashed.SetType(type);
     render.InheritElementType(QRTHiddenEdges, 1);
     render.SetCurrentAttribute(dashed);
@@ -136,13 +135,21 @@ inline QRTGraphicAttributeSet GetLookAlone(const QRTRender& render, QRTGraphicAt
     return look;
 }
 
+/// Where the lines of a highlighted part are drawn: over its own ones in the scene, which lie in the same place.
+inline int GetStreamOfPath(bool isFurtive)
+{
+    QRTGraphicAttributeSet line;
+    line.SetType(QRTGraphicAttributeSet::LineType);
+    return PlacePiece(line, MaterialKind::None, {.lit = PieceView::LitLines, .isFurtive = isFurtive}).stream;
+}
+
 /// Surfaces of a highlighted part, over those of the scene, whatever numbers these were drawn from. One sees through glass, but not
 /// where it comes over a finished picture.
 template <class Draw>
 void FillOverScene(QRTRender& render, bool isFurtive, Draw draw)
 {
     const ViewModeSwitch withoutOutlines(render, Outlines), withShading(render, Shading, 1);
-    render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, isFurtive ? 1 : InDepthAlone);
+    render.InheritElementType(GetStreamOfPath(isFurtive), isFurtive ? 1 : InDepthAlone);
     draw();
     render.InheritElementType(AsItIs, 0);
 }

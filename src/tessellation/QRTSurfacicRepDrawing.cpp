@@ -21,8 +21,7 @@ namespace {
 
 using Attributes = QRTGraphicAttributeSet;
 
-constexpr unsigned Thin = 1, Dashed = 2; // thickness and line type of hidden edges
-constexpr unsigned OpaqueBlack = 255, LargestThickness = 55;
+constexpr unsigned OpaqueBlack = 255, Thin = 1, LargestThickness = 55;
 
 using enum QRTGraphicAttributeSet::Type;
 
@@ -69,9 +68,7 @@ QRTGraphicAttributeSet QRTSurfacicRep::Drawing::MakeHidden(QRTGraphicAttributeSe
 {
     if (!IsReplayBefore(KeepsTypeIsoLines))
         look.SetType(PlainType);
-    look.SetThickness(Thin);
-    look.SetLineType(Dashed);
-    return look;
+    return GetLookWhereHidden(look);
 }
 
 // Looks ----------------------------------------------------------------------------------------------------------------

@@ -61,7 +61,7 @@ void QRTSurfacicRep::Drawing::FindOutlines(const QRTRepPath& path)
         _keptOutline = FindKeptOutline(path.GetFurtive());
     if (_keptOutline ? !_render.ClosesSolids() : !hasOutlines && !withCuts)
         return;
-    _render.InheritElementType(path.GetFurtive() ? QRTFurtiveInDepth : QRTHighlightedInDepth, withCuts);
+    _render.InheritElementType(GetStreamOfPath(path.GetFurtive()), withCuts);
     const ViewModeSwitch withoutShading(_render, Shading), withOutlines(_render, Outlines, 1);
     for (int i = _rep.GeomNumberOfFaces(); i-- > 0;) // the builder gets them in the same order from DrawOutlineFaces
         if (_rep._faces[i].face)
@@ -92,11 +92,7 @@ void QRTSurfacicRep::Drawing::HighlightFace(QRT3DFaceGP& face, const Attributes&
     const ViewModeSwitch withShading(_render, Shading, 1);
     if (!_render.IsDrawable(look))
         return;
-    const int type = asWire                          ? QRTInDepth
-                     : look.IsTransparent()          ? QRTTransparent
-                     : look.GetType() == SurfaceType ? QRTSurfaces
-                                                     : QRTSolids;
-    _render.InheritElementType(type, 1);
+    _render.InheritElementType(asWire ? int{QRTInDepth} : PlaceSurface(look, MaterialKind::None, {}), 1);
     if (asWire)
         DrawAsWire(_render, [&] { face.Draw(_render); });
     else
@@ -130,7 +126,7 @@ void QRTSurfacicRep::Drawing::HighlightAll(const QRTRepPath& path)
     if (_picks)
         _render.InheritElementType(AsItIs, 0);
     else
-        _render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
+        _render.InheritElementType(GetStreamOfPath(isFurtive), 1);
     if (_render.ViewMode(Edges) || isFurtive || !inFront)
         DrawEdges(look);
     const bool hasLines = _rep._sets && _rep._sets->Get(QRTGeomLines);
@@ -223,7 +219,7 @@ void QRTSurfacicRep::Drawing::HighlightFaceElement(int i, const QRTRepPath& path
 {
     const bool isFurtive = path.GetFurtive(), inDepth = path.GetPSOFaceZ();
     if (ShowsLinesAlone(_render)) {
-        _render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
+        _render.InheritElementType(GetStreamOfPath(isFurtive), 1);
         DrawOutlines(i);
         DrawBorder(_rep.GeomFace(i));
         return;
