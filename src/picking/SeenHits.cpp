@@ -87,11 +87,12 @@ public:
         return nearest;
     }
 
-    int GetDepth(const QRTPickPath& hit) const ///< in steps, within which lines lie in one place
+    /// In whole steps, within which lines lie in one place. Pixels are those of the first hit: farther away they are larger.
+    float GetDepth(const QRTPickPath& hit, const QRTPickPath& first) const
     {
         constexpr float Step = 0.25f; // pixels
-        return static_cast<int>((GetPoint(hit) - _cursor.near) * _cursor.way /
-                                (_cursor.way.Length() * GetPixel(hit) * Step));
+        const float depth = (GetPoint(hit) - _cursor.near) * _cursor.way / _cursor.way.Length();
+        return std::floor(depth / (GetPixel(first) * Step));
     }
 
     /// By how many pixels a hit lies behind the plane of a surface, or less than 0 before it.
@@ -183,7 +184,7 @@ struct Key
     bool isBeside;     ///< it is no point or line right under the cursor, before the part there
     float dimension;   ///< of those that are
     int distance;      ///< … from the cursor, in steps
-    int depth;         ///< of the place that the cursor means, in finer ones
+    float depth;       ///< of the place that the cursor means, in finer ones
     int priority;      ///< of the look, the smallest one comes first …
     float precedence;  ///< … and of lines, below 0
     std::size_t place; ///< among all, as they were sorted
@@ -209,7 +210,7 @@ QRTPickPath* FindSeen(const Hits& hits, const Click& click, const Sight& sight)
         const int steps = static_cast<int>(distance / Step);
         const bool isUnderCursor = !click.isBesideCursor && !IsSurface(*hit) && distance <= Sight::OfLine &&
                                    getDepthBehind(*hit) <= Sight::MostShown;
-        sorted.push_back({isUnderCursor ? Key{false, hit->GetDimension(), steps, sight.GetDepth(*hit),
+        sorted.push_back({isUnderCursor ? Key{false, hit->GetDimension(), steps, sight.GetDepth(*hit, *hits[0]),
                                               hit->GetPriority(), -hit->GetPrecedence(), sorted.size()}
                                         : Key{true, 0, click.isBesideCursor ? steps : 0, 0, 0, 0, sorted.size()},
                           hit});

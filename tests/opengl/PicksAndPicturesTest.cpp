@@ -924,6 +924,39 @@ TEST(PicksAndPictures, OfLinesInOnePlaceAClickTakesTheOneThatShows)
         }
 }
 
+/// The one that stands out from the background wins only where both lie in one place.
+TEST(PicksAndPictures, OfLinesBehindEachOtherAClickTakesTheFirst)
+{
+    const auto viewer = QRTMake<QRTViz3DWebViewer>("Lines behind each other", 200, 200);
+    viewer->SetReferenceAxis(0);
+    const auto makeLine = [&](float x, float z, int brightness) {
+        auto* const line = new QRT3DLineRep(QRTMathPointf(x, -20, z), QRTMathPointf(x, 20, z));
+        line->SetGraphicAttributeSet(
+            Boxes::GetLook(QRTGraphicAttributeSet::LineType, brightness, brightness, brightness));
+        viewer->AddRep(line);
+        return line;
+    };
+    QRT3DRep* const lines[] = {makeLine(-1, 0, 255), makeLine(0, 0, 0),
+                               makeLine(99.8f, 0.03f, 0)}; // the last one beside the cursor
+    viewer->GetMain3DViewpoint()->Set({100, 0, 0}, {-1, 0, 0}, {0, 0, 1});
+    for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection})
+        for (const int mode : {QRTViewMode::Shading | QRTViewMode::Edges, int{QRTViewMode::Edges}}) {
+            viewer->GetMain3DViewpoint()->SetProjectionType(projection);
+            viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+            viewer->SetViewMode(mode, 1);
+            viewer->GetSupport()->Draw();
+            QRTPickPathList hits;
+            viewer->Pick(QRTPickSimple, 100, 100, 4, 4, hits);
+            ASSERT_GT(hits.GetPathCount(), 1);
+            const QRTPickPath& first = *(*hits.GetPickPathList())[0];
+            EXPECT_EQ(first[first.Size() - 1], lines[1]) << projection << ' ' << mode;
+        }
+    for (QRT3DRep* const line : lines) {
+        viewer->RemoveRep(line);
+        line->Destroy();
+    }
+}
+
 /// Floats have steps of half a millimetre there.
 TEST(PicksAndPictures, ClicksAreExactKilometresFromTheOrigin)
 {
