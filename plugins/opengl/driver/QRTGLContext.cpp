@@ -12,6 +12,8 @@
 #include "system/QRTProcess.h"
 
 #include <atomic>
+#include <cstddef>
+#include <cstdlib>
 #include <cstring>
 
 namespace QRTInternal {
@@ -26,6 +28,16 @@ static void PauseEffectsWhileMoving()
         QRTVisDefaultDynamicRenderingQualityData::SetDefault(quality);
         return true;
     }();
+}
+
+/// Drawing on the processor takes memory for each call, and frees it. The heap would give it back to the system each time, or not, as chance
+/// has it: a frame then takes twice as long. It keeps twice the largest block that was ever freed, up to this one, unless the host has told
+/// it a limit.
+static void KeepFreeMemory()
+{
+    constexpr std::size_t Largest = 31 << 20;
+    void* volatile block = std::malloc(Largest); // nobody touches it, so that it costs nothing
+    std::free(block);
 }
 
 QRTGLContext* QRTGLContext::Create(QRTVisuContext* partner, QRTNativeDevice* device)
@@ -87,8 +99,10 @@ void QRTGLContext::Prepare()
     _texturesStorageManager = std::make_unique<QRTVisTexturesStorageManager>(this);
     const CardFacts facts = CardFacts::Ask();
     _acceleration = facts.isSoftware ? QRTAccelerationSoftware : QRTAccelerationHardware;
-    if (facts.isSoftware)
+    if (facts.isSoftware) {
         PauseEffectsWhileMoving();
+        KeepFreeMemory();
+    }
 
     // The library finds no video memory on many machines, and would keep nothing on the card
     if (!QRTGetEnv("QRTGFXMEM")) {
