@@ -1,11 +1,12 @@
 #pragma once
 
+#include "threads/Helpers.h"
+
 #include <algorithm>
 #include <atomic>
 #include <cstddef>
 #include <exception>
 #include <thread>
-#include <vector>
 
 namespace QRTInternal {
 
@@ -26,13 +27,8 @@ void ForAll(std::size_t count, Work work)
                 failure = std::current_exception();
         }
     };
-    {
-        const std::size_t helpers = count > 1 ? std::min<std::size_t>(std::thread::hardware_concurrency(), count) : 1;
-        std::vector<std::jthread> threads;
-        for (std::size_t i = 1; i < helpers; ++i)
-            threads.emplace_back(run);
-        run();
-    }
+    const std::size_t processors = std::max(std::thread::hardware_concurrency(), 1u);
+    WorkTogether(count > 1 ? std::min(processors, count) - 1 : 0, run);
     if (failure)
         std::rethrow_exception(failure);
 }

@@ -138,6 +138,16 @@ TEST(Threads, HandOverWhatAnyOfThemThrows)
     EXPECT_THROW(QRTInternal::ForAll(Many, work), std::runtime_error);
 }
 
+TEST(Work, WithinOtherWorkComesToAnEnd)
+{
+    constexpr int Callers = 4, Some = 50;
+    std::atomic<int> done = 0;
+    RunOnThreads(Callers, [&](int) {
+        QRTInternal::ForAll(Some, [&](std::size_t) { QRTInternal::ForAll(Some, [&](std::size_t) { ++done; }); });
+    });
+    EXPECT_EQ(done, Callers * Some * Some);
+}
+
 TEST(Pools, BlocksAreAlignedAndMayEndOnAnotherThread)
 {
     void* const pool = QRTSysCreatePool(0, 4096, "reps");
