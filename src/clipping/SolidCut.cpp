@@ -60,6 +60,8 @@ void SolidCutter::Begin(const HalfSpace& kept, const QRTMathPoint& middle, doubl
     _reach = _hair + static_cast<float>(2 * radius * Beside);
     TakeTurn(turn);
     _lowest = 0;
+    _vertices = nullptr;
+    _heights.clear();
     _facets.clear();
     _walls.clear();
 }
@@ -70,6 +72,21 @@ void SolidCutter::TakeTurn(const SolidTurn& turn)
     _isInwards = turn.isInwards != turn.turnsAgainst;
 }
 
+/// All at once, as soon as the faces have as many corners: most triangles pass by the plane, and share their vertices.
+void SolidCutter::MeasureVertices(const float* vertices, unsigned floatCount, unsigned cornerCount)
+{
+    if (std::exchange(_vertices, vertices) != vertices) {
+        _cornersOfVertices = 0;
+        _heights.clear();
+    }
+    _cornersOfVertices += cornerCount;
+    if (!_heights.empty() || FloatsOfVertex * _cornersOfVertices < floatCount)
+        return;
+    _heights.resize(floatCount / FloatsOfVertex);
+    for (std::size_t i = 0; i < _heights.size(); ++i)
+        _heights[i] = GetHeight(vertices + FloatsOfVertex * i);
+}
+
 template <class ForEachTriangle>
 void SolidCutter::AddTriangles(ForEachTriangle forEachTriangle, const float* vertices, unsigned floatCount,
                                const WallNormals& normals)
@@ -77,18 +94,18 @@ void SolidCutter::AddTriangles(ForEachTriangle forEachTriangle, const float* ver
     const auto getPlace = [&](unsigned i) {
         return QRTMathPointf(vertices[i] - _origin.x, vertices[i + 1] - _origin.y, vertices[i + 2] - _origin.z);
     };
+    const float* const heights = vertices == _vertices && !_heights.empty() ? _heights.data() : nullptr;
+    const auto getHeight = [&](unsigned i) { return heights ? heights[i / FloatsOfVertex] : GetHeight(vertices + i); };
     forEachTriangle([&](unsigned i, unsigned j, unsigned k, int) {
         if (std::max({i, j, k}) >= floatCount)
             return false;
-        Facet facet{{getPlace(i), getPlace(j), getPlace(k)}, {}};
-        for (int corner = 0; corner < 3; ++corner)
-            facet.heights[corner] = _up * QRTMathVectorf(facet.corners[corner].Data()) + _offset;
-        const auto& [a, b, c] = facet.heights;
+        const float a = getHeight(i), b = getHeight(j), c = getHeight(k);
         const float lowest = std::min({a, b, c});
         const bool isInPlane = std::max({a, b, c}) <= _hair && lowest >= -_hair;
         _lowest = std::min(_lowest, lowest);
         if (!isInPlane && !(std::max({a, b, c}) > _hair && lowest <= _reach)) // or some is no number
             return false;
+        Facet facet{{getPlace(i), getPlace(j), getPlace(k)}, {a, b, c}};
         bool isTurned = _isInwards;
         if (_asksNormals) {
             const QRTMathVectorf area = (facet.corners[1] - facet.corners[0]) ^ (facet.corners[2] - facet.corners[0]);
@@ -127,15 +144,19 @@ void SolidCutter::Add(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer)
     const float* const vertices = buffer.GetVertices();
     if (!vertices)
         return;
+    const unsigned floatCount = FloatsOfVertex * buffer.GetNumberOfVertices();
+    const bool isLarge = face.GetNVert() >= Large;
+    if (!isLarge)
+        MeasureVertices(vertices, floatCount, face.GetNVert());
     AddTriangles(
         [&](auto use) {
-            if (face.GetNVert() < Large)
+            if (!isLarge)
                 ForEachTriangle(face, use);
             else
                 ForEachTriangleNear(face, buffer, PlaneSlice{_up, _up * (QRTMathPointf() - _origin) + _offset, _reach},
                                     use);
         },
-        vertices, FloatsOfVertex * buffer.GetNumberOfVertices(), WallNormals(face, buffer));
+        vertices, floatCount, WallNormals(face, buffer));
 }
 
 void SolidCutter::Add(const QRT3DBoundingGP& shape)

@@ -53,6 +53,11 @@ private:
     template <class ForEachTriangle>
     void AddTriangles(ForEachTriangle forEachTriangle, const float* vertices, unsigned floatCount,
                       const WallNormals& normals);
+    float GetHeight(const float* vertex) const
+    {
+        return _up * QRTMathVectorf(vertex[0] - _origin.x, vertex[1] - _origin.y, vertex[2] - _origin.z) + _offset;
+    }
+    void MeasureVertices(const float* vertices, unsigned floatCount, unsigned cornerCount);
     void TakeTurn(const SolidTurn& turn);
     int Cut(float lift, Contours& contours);
     bool EndsAtWall(std::span<const QRTMathPointf> contour) const;
@@ -62,6 +67,9 @@ private:
     float _offset = 0, _hair = 0, _reach = 0, _lowest = 0;
     QRTMathVector _outwards;
     bool _asksNormals = false, _isInwards = false; // else its triangles tell the outside
+    const float* _vertices = nullptr;              // of which faces came last …
+    std::size_t _cornersOfVertices = 0;            // … and how many of their corners
+    std::vector<float> _heights;                   // of these vertices; empty: few of them were asked for
     std::vector<Facet> _facets;
     std::vector<std::array<QRTMathPointf, 3>> _walls; // that lie in the plane, and look to what went
     ContourMaker _maker;

@@ -1,12 +1,12 @@
 #include "opengl/driver/QRTGLContext.h"
 #include "opengl/driver/QRTGLRender.h"
 #include "opengl/driver/SupportPicture.h"
-#include "opengl/meshes/CardGeometry.h"
 #include "opengl/shaders/LineDepths.h"
 #include "opengl/shaders/ShaderTexts.h"
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <tuple>
 #include <utility>
 
@@ -94,9 +94,8 @@ void QRTGLRender::DrawCutFace(const KeptSections::Face& face)
         std::copy_n(face.corners[i++].Data(), 3, point.place);
         std::copy_n(face.plane.begin(), 3, point.normal);
     }
-    std::uint32_t number = 0;
-    for (std::uint32_t& corner : stage.AddCorners(face.corners.size(), shape))
-        corner = number++;
+    const std::span<std::uint32_t> corners = stage.AddCorners(face.corners.size(), shape);
+    std::iota(corners.begin(), corners.end(), 0u);
     painter.Draw(stage.AddShape(nullptr, shape), stage.AddLook(face.look),
                  {stage.AddLeaf(Affine()), stage.AddFrame(WayToEye()), face.colour});
 }
@@ -140,17 +139,21 @@ void QRTGLRender::DrawBorderOfCut(const KeptSections::Face& face, bool ofWalls)
 {
     Painter& painter = _drawing->GetPainter();
     Stage& stage = painter.GetStage();
-    std::vector<float> ends;
-    for (const SectionFace::Side& side : face.border)
-        if ((side.kind == SectionFace::Side::Wall) == ofWalls)
-            for (const QRTMathPointf& end : {side.from, side.to}) {
-                const std::array<float, 3> place = BringNearer(end, face.level + 1, painter.GetView());
-                ends.insert(ends.end(), place.begin(), place.end());
-            }
-    if (ends.empty())
+    const auto isWanted = [=](const SectionFace::Side& side) {
+        return (side.kind == SectionFace::Side::Wall) == ofWalls;
+    };
+    const auto count = 2 * static_cast<std::size_t>(std::ranges::count_if(face.border, isWanted));
+    if (count == 0)
         return;
-    const Shape shape = CardGeometry(painter, *_picture->GetContext()->GetGPUStorageManager())
-                            .GetLine(ends.data(), ends.size() / 3, 3, 0);
+    Shape shape;
+    shape.mode = GL_LINES;
+    auto point = stage.AddPoints(count, shape).begin();
+    for (const SectionFace::Side& side : face.border)
+        if (isWanted(side))
+            for (const QRTMathPointf& end : {side.from, side.to})
+                std::ranges::copy(BringNearer(end, face.level + 1, painter.GetView()), (point++)->place);
+    const std::span<std::uint32_t> corners = stage.AddCorners(count, shape);
+    std::iota(corners.begin(), corners.end(), 0u);
     Look look = face.look;
     look.kind = 0;
     look.isCutFace = false;

@@ -3,6 +3,7 @@
 #include "clipping/CutOrder.h"
 #include "mathematics/QRTMathPlane.h"
 #include "opengl/sections/CutStack.h"
+#include "threads/ForAll.h"
 
 #include <algorithm>
 #include <bit>
@@ -102,6 +103,11 @@ void KeptSections::Find()
             AddFaces(told);
         told.endFace = _faces.size();
     }
+    constexpr std::size_t Some = 64; // are worth a thread
+    ForAll((all.size() + Some - 1) / Some, [&](std::size_t number) {
+        std::ranges::for_each(all.subspan(number * Some, std::min(Some, all.size() - number * Some)),
+                              [this](const Solid& told) { PlaceFaces(told); });
+    });
     FindLevels(first);
     _areTold = true;
     _isBegun = false;
@@ -137,7 +143,6 @@ void KeptSections::AddFaces(const Solid& told)
     const std::uint32_t rank = CutOrder::GetRank(told.key, determinant);
     constexpr std::uint32_t OfHighlights = 1u << 31;
     const std::uint32_t number = _number++ + (_areHighlighted ? 0 : OfHighlights);
-    const bool isOpen = _areSheets || (told.key & CutOrder::IsOpen);
     for (const SectionFace& found : told.found->all) {
         Face& face = AddFace();
         face.rank = rank;
@@ -146,6 +151,16 @@ void KeptSections::AddFaces(const Solid& told)
         face.plane = _cuts[static_cast<std::size_t>(found.node)].plane;
         if (!found.looksUp)
             face.plane = Turn(face.plane);
+    }
+}
+
+/// In the eye's frame.
+void KeptSections::PlaceFaces(const Solid& told)
+{
+    const bool isOpen = _areSheets || (told.key & CutOrder::IsOpen);
+    for (std::size_t i = told.firstFace; i < told.endFace; ++i) {
+        const SectionFace& found = told.found->all[i - told.firstFace];
+        Face& face = _faces[i];
         const std::array<float, 3> origin = told.toEye(
             static_cast<float>(found.origin.x), static_cast<float>(found.origin.y), static_cast<float>(found.origin.z));
         face.low = QRTMathPointf(3e38f, 3e38f, 3e38f);

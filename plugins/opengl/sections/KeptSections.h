@@ -73,6 +73,7 @@ private:
     };
 
     void AddFaces(const Solid& told);
+    void PlaceFaces(const Solid& told); ///< that were added
     void FindLevels(std::size_t firstNew);
     Solid& GetSolid();
 

@@ -184,7 +184,7 @@ const SolidCuts::Faces& SolidCuts::Ask(const Solid& solid)
 /// Reading faces changes nothing. Shapes may make their triangles when they are asked for, so that one thread has to do it.
 void SolidCuts::Find()
 {
-    constexpr std::size_t Large = 1 << 12, // corners: so large ones are measured once for all cuts
+    constexpr std::size_t Large = 1 << 8, // corners: so large ones are measured once for all cuts
         WorthAThread = 1 << 16;
     std::vector<Known*> large;
     std::vector<std::size_t> ends;
