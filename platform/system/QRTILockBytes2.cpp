@@ -1,6 +1,7 @@
 #include "system/As.h"
 #include "system/LockBytes.h"
 #include "system/QRTFiles.h"
+#include "system/RunsOutOfMemory.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -149,9 +150,11 @@ HRESULT FileLockBytes::ReadAt(std::uint64_t offset, void* data, std::uint64_t si
         return Tell(done, ReadPart(_descriptor, offset, to, size));
     const std::uint64_t half = size / 2;
     std::uint64_t behind = 0;
-    std::thread second([&] { behind = ReadPart(_descriptor, offset + half, to + half, size - half); });
+    const auto readBehind = [&] { behind = ReadPart(_descriptor, offset + half, to + half, size - half); };
+    std::thread second;
+    const bool isAlone = RunsOutOfMemory([&] { second = std::thread(readBehind); });
     const std::uint64_t before = ReadPart(_descriptor, offset, to, half);
-    second.join();
+    isAlone ? readBehind() : second.join();
     return Tell(done, before < half ? before : half + behind);
 }
 

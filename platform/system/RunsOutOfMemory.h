@@ -3,6 +3,7 @@
 #include "system/QRTError.h"
 
 #include <new>
+#include <system_error>
 
 namespace QRTInternal {
 
@@ -15,6 +16,7 @@ bool RunsOutOfMemory(Work&& work)
         return false;
     } catch (const QRTResourceError&) {
     } catch (const std::bad_alloc&) {
+    } catch (const std::system_error&) { // no thread could be started
     }
     return true;
 }

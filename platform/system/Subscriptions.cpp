@@ -1,6 +1,7 @@
 #include "system/Subscriptions.h"
 
 #include "system/KeptText.h"
+#include "system/Lasting.h"
 #include "system/QRTReferences.h"
 
 #include <cstring>
@@ -19,8 +20,8 @@ bool IsSameEvent(const char* a, const char* b)
 
 Subscriptions& Subscriptions::Get()
 {
-    static Subscriptions& subscriptions = *new Subscriptions;
-    return subscriptions;
+    static Lasting<Subscriptions> subscriptions;
+    return *subscriptions;
 }
 
 void Subscriptions::Append(List& list, Links Subscription::*links, Subscription& subscription)

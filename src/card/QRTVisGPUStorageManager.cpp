@@ -6,6 +6,7 @@
 #include "card/StorageTable.h"
 #include "settings/QRTVisBaseEnv.h"
 #include "support/QRTClusterEngine.h"
+#include "system/Lasting.h"
 #include "system/QRTCNumbers.h"
 #include "system/QRTEnvironment.h"
 #include "threads/QRTMutex.h"
@@ -57,15 +58,15 @@ struct SharedStorages
 
 SharedStorages& GetSharedStorages()
 {
-    static SharedStorages& shared = *new SharedStorages; // primitives may end after everything else
-    return shared;
+    static Lasting<SharedStorages> shared; // primitives may end after everything else
+    return *shared;
 }
 
 /// What was given up or reset.
 ChangeLog<QRTVisGPUStorageChange>& GetChanges()
 {
-    static auto& changes = *new ChangeLog<QRTVisGPUStorageChange>; // as long as the primitives
-    return changes;
+    static Lasting<ChangeLog<QRTVisGPUStorageChange>> changes; // as long as the primitives
+    return *changes;
 }
 
 /// The driver itself tells what is free where one of these exists; then the account is not raised.

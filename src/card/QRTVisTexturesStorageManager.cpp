@@ -4,6 +4,7 @@
 #include "card/QRTVisuContextManager.h"
 #include "card/StorageTable.h"
 #include "frames/QRTVisualizationScheduler.h"
+#include "system/Lasting.h"
 #include "threads/QRTMutex.h"
 
 #include <algorithm>
@@ -23,8 +24,8 @@ struct SharedTextures : StorageNumbers
 
 SharedTextures& GetSharedTextures()
 {
-    static SharedTextures& shared = *new SharedTextures; // textures may end after everything else
-    return shared;
+    static Lasting<SharedTextures> shared; // textures may end after everything else
+    return *shared;
 }
 
 } // namespace

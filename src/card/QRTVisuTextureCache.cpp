@@ -3,6 +3,7 @@
 #include "card/QRTVisuContextManager.h"
 #include "card/QRTVisuTexture.h"
 #include "frames/QRTVisualizationScheduler.h"
+#include "system/Lasting.h"
 
 #include <algorithm>
 #include <memory>
@@ -20,8 +21,8 @@ struct Users
 
 Users& GetUsers()
 {
-    static Users& users = *new Users; // supports may end after everything else
-    return users;
+    static QRTInternal::Lasting<Users> users; // supports may end after everything else
+    return *users;
 }
 
 bool IsHeldByCacheAlone(QRTVisuTexture& texture)

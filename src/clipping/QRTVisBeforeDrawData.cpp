@@ -1,6 +1,7 @@
 #include "clipping/QRTVisBeforeDrawData.h"
 
 #include "clipping/QRTVisFilter.h"
+#include "system/Lasting.h"
 
 #include <memory>
 #include <mutex>
@@ -9,8 +10,8 @@ namespace {
 
 std::mutex& GetListLock()
 {
-    static std::mutex& lock = *new std::mutex;
-    return lock;
+    static QRTInternal::Lasting<std::mutex> lock;
+    return *lock;
 }
 
 int userCount = 0;

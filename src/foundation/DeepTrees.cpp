@@ -8,8 +8,6 @@
 
 namespace QRTInternal {
 
-thread_local std::vector<QRTRep*> DestroyedBag::_waiting;
-
 void MeasuredBag::MeasureFromBelow(QRTRep& top)
 {
     struct Step
@@ -39,15 +37,21 @@ void DrawnBag::ReportRest()
         QRTSysLogAbend("A scene is nested too deeply: what hangs below its first thousand levels isn't drawn");
 }
 
+DestroyedBag::DestroyedBag()
+{
+    if (depth == 1)
+        _outermost = this;
+}
+
 void DestroyedBag::Destroy(QRTRep& child)
 {
-    if (!IsDeepest() || RunsOutOfMemory([&] { _waiting.push_back(&child); }))
+    if (!IsDeepest() || RunsOutOfMemory([&] { _outermost->_waiting.push_back(&child); }))
         child.Destroy();
 }
 
 DestroyedBag::~DestroyedBag()
 {
-    while (depth == 1 && !_waiting.empty()) {
+    while (!_waiting.empty()) {
         QRTRep* const child = _waiting.back();
         _waiting.pop_back();
         child->Destroy();

@@ -42,12 +42,14 @@ public:
 class DestroyedBag : public NestedBag<DestroyedBag>
 {
 public:
+    DestroyedBag();
     ~DestroyedBag();
 
     static void Destroy(QRTRep& child);
 
 private:
-    static thread_local std::vector<QRTRep*> _waiting;
+    static inline thread_local DestroyedBag* _outermost = nullptr;
+    std::vector<QRTRep*> _waiting; // of the outermost bag
 };
 
 } // namespace QRTInternal

@@ -8,6 +8,7 @@
 #include "foundation/SemanticLevel.h"
 #include "looks/Inheritance.h"
 #include "looks/ShadowChanges.h"
+#include "system/Lasting.h"
 #include "system/QRTFiles.h"
 #include "system/QRTProcess.h"
 #include "system/QRTTrace.h"
@@ -25,8 +26,8 @@ std::atomic<QRTVizSemanticLevel> semanticLevel = 6;
 /// Passes of several frames put a rep into views of their own at once.
 std::recursive_mutex& GetParentListLock()
 {
-    static std::recursive_mutex& lock = *new std::recursive_mutex;
-    return lock;
+    static QRTInternal::Lasting<std::recursive_mutex> lock;
+    return *lock;
 }
 
 /// Each kind that can be lent is switched off by its end, alone or with others; three have an old number as well.

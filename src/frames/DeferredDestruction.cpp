@@ -2,6 +2,7 @@
 #include "frames/QRTCacheOfDestroyedElements.h"
 #include "frames/QRTVisualizationScheduler.h"
 #include "renders/QRTCullingRender.h"
+#include "system/Lasting.h"
 #include "system/QRTRef.h"
 
 #include <mutex>
@@ -20,8 +21,8 @@ struct Waiting
 /// Objects with a static life are given up until the very end of the process, so this never ends.
 Waiting& GetWaiting()
 {
-    static Waiting& waiting = *new Waiting;
-    return waiting;
+    static QRTInternal::Lasting<Waiting> waiting;
+    return *waiting;
 }
 
 template <class T>

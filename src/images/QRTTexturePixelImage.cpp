@@ -9,6 +9,7 @@
 #include "looks/ShadowChanges.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "streams/ReadSharedIndex.h"
+#include "system/Lasting.h"
 #include "system/QRTCallbackManager.h"
 
 #include <algorithm>
@@ -31,8 +32,8 @@ struct Textures
 
 Textures& GetTextures() // images that live on at the end of the process find it
 {
-    static auto& textures = *new Textures;
-    return textures;
+    static QRTInternal::Lasting<Textures> textures;
+    return *textures;
 }
 
 bool HasAlpha(QRTPixelImageFormat format)

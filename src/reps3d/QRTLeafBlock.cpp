@@ -2,11 +2,12 @@
 
 #include "basics/ChangeLog.h"
 #include "geometry/QRT3DBoundingSphere.h"
+#include "system/Lasting.h"
 
 static QRTInternal::ChangeLog<std::uint64_t>& GetEndedKinds()
 {
-    static auto& ended = *new QRTInternal::ChangeLog<std::uint64_t>; // scenes may end after everything else
-    return ended;
+    static QRTInternal::Lasting<QRTInternal::ChangeLog<std::uint64_t>> ended; // scenes may end after everything else
+    return *ended;
 }
 
 QRTLeafBlock::Kinds::~Kinds()

@@ -1,6 +1,7 @@
 // Scene files while memory runs out: each is tried with memory for no large block, for one, for two …
 #include "Allocations.h"
 #include "Sandbox.h"
+#include "SecondProcess.h"
 
 #include "plugins/Scenes.h"
 
@@ -18,6 +19,9 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace {
 
@@ -137,6 +141,46 @@ TEST(SceneFilesWithoutMemory, EndNoProcess)
         EXPECT_TRUE(isRead) << what;
     }
     QRTSetLogHook(nullptr);
+}
+
+namespace {
+
+/// Runs in a process of its own, and answers how that ended.
+int Fork(const std::function<int()>& work)
+{
+    const pid_t process = fork();
+    if (process == 0)
+        _exit(work());
+    int end = -1;
+    waitpid(process, &end, 0);
+    return end;
+}
+
+/// No scene has ended yet in this process.
+const SecondProcess beginner("beginner", [] {
+    constexpr int NotRead = 1, Most = 10'000, Step = 9; // a process for each would take a minute
+    const Sandbox sandbox;
+    const std::string path = sandbox.Path("scene.vrx");
+    ASSERT_EQ(Fork([&] { return QRTWriteVrx(MakeScene(), path.c_str(), QRTVrxUsual); }), 0);
+    QRTForceVrxLibraryLoading(1);
+    QRTSetLogHook([](const char*, const char*) {});
+    int end = NotRead;
+    for (int allocations = 0; end != 0 && allocations < Most; allocations += Step) {
+        end = Fork([&] {
+            allocationsLeft = allocations;
+            return QRTReadVrx(path.c_str(), QRTVrxUsual) ? 0 : NotRead;
+        });
+        ASSERT_TRUE(WIFEXITED(end)) << allocations;
+    }
+    EXPECT_EQ(end, 0);
+    QRTSetLogHook(nullptr);
+});
+
+} // namespace
+
+TEST(SceneFilesWithoutMemory, EndNoProcessThatBegins)
+{
+    EXPECT_EQ(beginner.Run(), 0);
 }
 
 TEST(ScenesWithoutMemory, End)

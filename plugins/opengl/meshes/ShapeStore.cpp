@@ -1,6 +1,7 @@
 #include "opengl/meshes/ShapeStore.h"
 
 #include "opengl/meshes/PlaceSizes.h"
+#include "system/Lasting.h"
 
 #include <algorithm>
 #include <mutex>
@@ -24,8 +25,8 @@ struct ShapeStore::Names
 
 ShapeStore::Names& ShapeStore::GetNames()
 {
-    static Names& names = *new Names; // primitives may end after everything else
-    return names;
+    static Lasting<Names> names; // primitives may end after everything else
+    return *names;
 }
 
 ShapeStore::ShapeStore()

@@ -2,6 +2,7 @@
 
 #include "foundation/WorkSlice.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "system/Lasting.h"
 #include "viewpoints/QRT3DViewport.h"
 
 #include <algorithm>
@@ -49,8 +50,8 @@ struct FaceBoxes::Registry
 /// Faces may end after everything else.
 FaceBoxes::Registry& FaceBoxes::GetRegistry()
 {
-    static Registry& registry = *new Registry;
-    return registry;
+    static Lasting<Registry> registry;
+    return *registry;
 }
 
 const FaceBoxes* FaceBoxes::Get(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer)
