@@ -65,6 +65,7 @@ public:
     short GetDoNotSwapFlag() const { return _doNotSwap; }
     void SetSubSupportData(const VisSubSupportData& data) { _subSupport = data; }
     VisSubSupportData* GetSubSupportData() { return &_subSupport; }
+    const VisSubSupportData* GetSubSupportData() const { return &_subSupport; }
     void SetGPUStorageManager(QRTVisGPUStorageManager* manager) { _gpuStorageManager = manager; }
     QRTVisGPUStorageManager* GetGPUStorageManager() const { return _gpuStorageManager; }
     void SetTexturesStorageManager(QRTVisTexturesStorageManager* manager) { _texturesStorageManager = manager; }

@@ -5,6 +5,8 @@
 #include "card/QRTVisuContext.h"
 #include "environments/l_QRTVisAdvancedHighlight.h"
 #include "frames/QRTFrameData.h"
+#include "frames/VisSubSupportData.h"
+#include "geometry/QRT2DBoundingBox.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDataShadowMapping.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -74,6 +76,17 @@ void QRTPassCulling::Prepare(QRTFrameData& frame) const
     }
 }
 
+/// Of a picture that is drawn tile by tile, in pixels from its upper left corner. What lies in no tile's part isn't drawn for it.
+static QRT2DBoundingBox GetDrawnPart(const QRTSupport& support, const VisSubSupportData& tile)
+{
+    constexpr float Margin = 0.05f; // of the tile: lines are wider than the parts that they belong to
+    float width, height, x, y, tileWidth, tileHeight;
+    support.GetWidthAndHeight(width, height);
+    tile.GetSubSupportPositionAndSize(x, y, tileWidth, tileHeight);
+    const float aside = Margin * tileWidth, above = Margin * tileHeight;
+    return {x - aside, x + tileWidth + aside, height - y - tileHeight - above, height - y + above};
+}
+
 std::unique_ptr<QRTCullingRender> QRTPassCulling::MakeRender(const QRTFrameData& frame) const
 {
     std::unique_ptr<QRTCullingRender> render(_support->CreateCullingRender());
@@ -89,6 +102,8 @@ std::unique_ptr<QRTCullingRender> QRTPassCulling::MakeRender(const QRTFrameData&
     const l_QRTVisAdvancedHighlight* const highlight = frame.GetAdvancedHighlight();
     if (highlight && highlight->ReplacesUsual())
         render->DisableMain3DHighlight();
+    if (const VisSubSupportData& tile = *frame.GetSubSupportData(); tile.IsSubSupport())
+        render->KeepToPart(GetDrawnPart(*_support, tile));
     render->UseOcclusion(frame.GetOcclusion());
     render->SetGPUStorageManager(frame.GetGPUStorageManager());
     render->SetTexturesStorageManager(frame.GetTexturesStorageManager());

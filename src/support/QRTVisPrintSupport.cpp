@@ -145,9 +145,9 @@ bool QRTVisPrintSupport::GeneratePicture(QRTSupport& support, QRTPixelImage* ima
     return picture == image;
 }
 
-QRTPixelImage* QRTVisPrintSupport::Draw(QRTRef<VisSupportData> data, float zoom, QRTPixelImage* image)
+QRTPixelImage* QRTVisPrintSupport::Draw(const QRTRef<VisSupportData>& data, float zoom, QRTPixelImage* image)
 {
-    QRTPixelImage* const picture = DrawTiles(std::move(data), zoom, image);
+    QRTPixelImage* const picture = DrawTiles(data, zoom, image);
     if (picture && _paperPixel > 0) {
         picture->SetXPixelSize(_paperPixel);
         picture->SetYPixelSize(_paperPixel);
@@ -155,12 +155,22 @@ QRTPixelImage* QRTVisPrintSupport::Draw(QRTRef<VisSupportData> data, float zoom,
     return picture;
 }
 
-QRTPixelImage* QRTVisPrintSupport::DrawTiles(QRTRef<VisSupportData> data, float zoom, QRTPixelImage* image) const
+/// Of tiles. The card needs some 32 bytes for a pixel of what it draws at once, the picture three. Effects look far over a tile's border.
+static int GetUsualTilingSize(const VisSupportData& data, VisSupportLayout& layout)
 {
-    VisSupportLayout layout(std::move(data), zoom);
+    constexpr int Large = 2048, Side = 800;
+    int width, height;
+    layout.GetGrabSize(width, height);
+    return std::max(width, height) > Large && !data.HasEffectsOverView() ? Side : 0;
+}
+
+QRTPixelImage* QRTVisPrintSupport::DrawTiles(const QRTRef<VisSupportData>& data, float zoom, QRTPixelImage* image) const
+{
+    VisSupportLayout layout(data, zoom);
     layout.SetPaperPixel(_paperPixel);
     layout.SetSupportDrawMode(_usesPixelBuffer ? VisSupportDrawPixelBuffer : VisSupportDrawSoftware);
-    layout.SetTileSize(static_cast<int>(_tilingSize), static_cast<int>(_tilingSize));
+    const int side = _tilingSize > 0 ? static_cast<int>(_tilingSize) : GetUsualTilingSize(*data, layout);
+    layout.SetTileSize(side, side);
     if (_tilingSize > 0)
         layout.SeeShadeWhole();
     layout.StayInPicture();

@@ -27,7 +27,8 @@ public:
     QRTVisPrintSupport& operator=(const QRTVisPrintSupport& other);
     virtual ~QRTVisPrintSupport();
 
-    /// The size of the tiles of which a picture is made, in pixels. 0: as the driver can. Some ambiances need large ones.
+    /// Pictures are made of square tiles with so many pixels on a side. 0, as at first: the size that takes little memory, or for views
+    /// with an ambiance as large as the driver can. Some ambiances need large tiles.
     void SetTilingSize(unsigned side) { _tilingSize = side; }
     /// 1 makes the background white, as for paper, and leaves out an ambiance with its lights, ground and shadows.
     void SetWhiteBackgroundMode(int on) { _hasWhiteBackground = on != 0; }
@@ -52,8 +53,8 @@ public:
 
 private:
     QRTRef<VisSupportData> TakeData(const QRTSupport& support);
-    QRTPixelImage* Draw(QRTRef<VisSupportData> data, float zoom, QRTPixelImage* image);
-    QRTPixelImage* DrawTiles(QRTRef<VisSupportData> data, float zoom, QRTPixelImage* image) const;
+    QRTPixelImage* Draw(const QRTRef<VisSupportData>& data, float zoom, QRTPixelImage* image);
+    QRTPixelImage* DrawTiles(const QRTRef<VisSupportData>& data, float zoom, QRTPixelImage* image) const;
 
     unsigned _tilingSize = 0;
     float _paperPixel = 0;

@@ -9,34 +9,43 @@
 
 class QRTVisTetrahedron;
 
-/// A prism between two triangles, a piece of a cell that is divided into cells at once. Faces 0 and 4 are the triangles, 1 to 3
-/// the sides between edges (0, 1), (1, 2) and (2, 0) that join them.
+/// A prism between two triangles. It is a piece of a cell that a section has cut, and is itself divided into cells at once. Faces 0
+/// and 4 are the triangles. Faces 1 to 3 are the sides, along the edges (0, 1), (1, 2) and (2, 0) of the triangles.
 class QRTVisPentahedron : public QRTVisPolyhedron
 {
 public:
     using Vertex = QRTVisPolyhedronVertex;
 
-    static QRTVisPentahedron* Create(Vertex* const first[3], Vertex* const second[3]); ///< null: one is missing
-    /// 0: they don't lie apart, or the vertices of the one don't stand beside those of the other.
+    static QRTVisPentahedron* Create(Vertex* const first[3], Vertex* const second[3]); ///< null: a vertex is missing
+    /// Answers 0 when the two triangles touch, or when their vertices don't stand opposite each other in the same order.
     static int ComputeValidity(const Vertex* const first[3], const Vertex* const second[3]);
 
     int GetNumberOfVertices() const override { return 6; }
     double GetVolume() const override;
-    int BelongToPolyhedron(const Vertex* vertex) const override; ///< 1 to 3 of the first triangle, 4 to 6 of the second
+    int BelongToPolyhedron(
+        const Vertex* vertex) const override; ///< 1 to 3: in the first triangle, 4 to 6: in the second, 0: no
 
-    HRESULT GetPoint(int base, int rank, Vertex*& vertex) const;  ///< both from 1
-    HRESULT GetPointsFromFace(int face, Vertex* points[4]) const; ///< in a row; the fourth of a triangle is null
+    HRESULT GetPoint(int base, int rank,
+                     Vertex*& vertex) const; ///< `base` is the triangle, 1 or 2; `rank` the vertex in it, 1 to 3
+    HRESULT
+    GetPointsFromFace(int face,
+                      Vertex* points[4]) const; ///< in their order round the face; the fourth of a triangle is null
     HRESULT GetFaceFromPoints(const Vertex* const points[4], int& face) const;
 
-    /// Sides are filled by two triangles: the first has the first two points of the face, the second the others.
+    /// A side has four corners, so two cells lie on it, each with a triangle. The first triangle has the first two points of the face,
+    /// the second one the other two.
     HRESULT GetSubdivisionTetrahedraFromFace(int face, Vertex* first[3], QRTVisTetrahedron*& ofFirst, Vertex* second[3],
                                              QRTVisTetrahedron*& ofSecond) const;
-    QRTVisTetrahedron* const* GetNewSubdivision() const { return _cells.data(); } ///< eight, some null
+    QRTVisTetrahedron* const* GetNewSubdivision() const
+    {
+        return _cells.data();
+    } ///< an array of eight cells; places that aren't used are null
 
-    /// Along the diagonals that the cells beside it have already. The links are those with which the parent got the prism.
+    /// Divides the prism into cells. Each side is divided along the diagonal that the cells beyond it have already. `faceLinks` are those
+    /// with which the parent got the prism in SetNewSubdivision.
     HRESULT DivideInTetrahedron(const QRTVisTetrahedron* parent, const std::uint8_t faceLinks[5]);
-    /// The ends of the diagonal of each side; a failure leaves it free. Three that run round the prism ask for a point in its
-    /// middle.
+    /// Divides the prism when the diagonals of its three sides are known: a1 and b1 are the ends of the first one, and so on. Where the
+    /// result of a side is a failure, it has no diagonal yet. If the three run round the prism, a point is added in its middle.
     HRESULT DivideInTetrahedronWithNeighboursInfo(HRESULT first, HRESULT second, HRESULT third, const Vertex* a1,
                                                   const Vertex* b1, const Vertex* a2, const Vertex* b2,
                                                   const Vertex* a3, const Vertex* b3);

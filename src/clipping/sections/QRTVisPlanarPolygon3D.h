@@ -20,7 +20,7 @@ public:
     using Vertex = QRTVisPolyhedronVertex;
     using Triangle = QRTVisTriangle3D;
 
-    /// An edge that a plane has cut. Neighbours that the same plane cuts share their new points through a list of these.
+    /// An edge from a to b that a plane has cut at a new point. Polygons that share the edge find this point in a list of such cuts.
     struct EdgeCut
     {
         QRTRef<const Vertex> a, b, at;
@@ -32,19 +32,19 @@ public:
     QRTVisPlanarPolygon3D& operator=(const QRTVisPlanarPolygon3D&) = delete;
     virtual ~QRTVisPlanarPolygon3D() = default;
 
-    /// Keeps what lies behind the plane: a x + b y + c z + d is not above 0 there, the same plane once more. The first two new
-    /// points are the ends of the cut; the list holds them.
+    /// Keeps the part of the polygon in which a x + b y + c z + d is 0 or less; `plane` is the same plane. `crossing` becomes 1 if the
+    /// plane cuts the polygon. `ends` are the ends of the new edge, and belong to the list of cuts.
     void ClipPolygonByPlane(const QRTMathPlane& plane, float a, float b, float c, float d, std::vector<EdgeCut>& cuts,
                             int& crossing, const Vertex* ends[2]);
-    /// Of a chain, which doesn't close.
+    /// Does the same with an open chain of points.
     void ClipPolylineByPlane(const QRTMathPlane& plane, float a, float b, float c, float d, std::vector<EdgeCut>& cuts,
                              int& crossing, const Vertex* ends[2]);
 
     const std::vector<QRTRef<const Vertex>>& GetVertices() const { return _vertices; }
     void Simplify(int& changed); ///< takes out spikes, and vertices that stand twice or on a line
 
-    /// Uses the outline up. The polygon holds its triangles until Reset: who asks again gets the same. E_FAIL: there are fewer
-    /// than three vertices.
+    /// Fills the polygon with triangles, which it owns until Reset. Its vertices are gone then; a second call answers the same triangles.
+    /// E_FAIL: there are fewer than three vertices.
     HRESULT Triangulate(QRTList<Triangle>& triangles);
     void Reset();
 
@@ -61,8 +61,8 @@ private:
     std::vector<QRTRef<Triangle>> _triangles;
 };
 
-/// Grows by triangles that touch it. It knows the geometries of the partition: points on the line between two sections stand
-/// in a row, however their places were rounded.
+/// A polygon that grows by the triangles beside it. It knows the geometries of the partition. So it can tell that points lie on the
+/// line where two sections meet, even if their coordinates were rounded.
 class QRTVisMergingPolygon3D : public QRTVisPlanarPolygon3D
 {
 public:
@@ -70,7 +70,8 @@ public:
     explicit QRTVisMergingPolygon3D(std::span<const QRTRef<QRTVisClippingGeom>> geometries);
     ~QRTVisMergingPolygon3D() override;
 
-    void AddTriangle(const Triangle* triangle, int& merged); ///< 1: it shares a side, and is part of the polygon now
+    void AddTriangle(const Triangle* triangle,
+                     int& merged); ///< `merged` is 1 if the triangle shares a side with the polygon and was added
 
 protected:
     bool IsBetween(const Vertex& before, const Vertex& at, const Vertex& after) const override;

@@ -18,8 +18,8 @@ public:
     void SetVertices(const Vertex* const* vertices, int count);
     void Simplify(int& changed); ///< takes out spikes, and vertices that stand twice or on a line
 
-    /// Uses the outline up. The polygon holds its triangles until Reset: who asks again gets the same. E_FAIL: there are fewer
-    /// than three vertices.
+    /// Fills the polygon with triangles, which it owns until Reset. Its vertices are gone then; a second call answers the same triangles.
+    /// E_FAIL: there are fewer than three vertices.
     HRESULT Triangulate(QRTList<Triangle>& triangles);
     void Reset();
 
@@ -30,10 +30,10 @@ private:
     std::vector<QRTRef<Triangle>> _triangles;
 };
 
-/// Grows by triangles that touch it.
+/// A polygon that grows by the triangles beside it.
 class QRTVisMergingPolygon2D : public QRTVisPolygon2D
 {
 public:
-    /// 1: it shares a side, and is part of the polygon now. Not if the outline would touch itself.
+    /// `merged` is 1 if the triangle shares a side with the polygon and was added. It isn't added where the outline would touch itself.
     void AddTriangle(const Triangle* triangle, int& merged);
 };

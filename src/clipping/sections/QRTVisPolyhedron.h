@@ -4,7 +4,7 @@
 
 class QRTVisPolyhedronVertex;
 
-/// A body of the partition, with plane faces.
+/// A solid with flat faces, one of those into which sections divide space.
 class QRTVisPolyhedron
 {
 public:
@@ -21,7 +21,7 @@ public:
     }
     virtual int GetNumberOfVertices() const = 0;
     virtual double GetVolume() const = 0;
-    virtual int BelongToPolyhedron(const QRTVisPolyhedronVertex* vertex) const = 0; ///< 0: no
+    virtual int BelongToPolyhedron(const QRTVisPolyhedronVertex* vertex) const = 0; ///< 0: it isn't one of the vertices
 
 protected:
     QRTVisPolyhedron() = default;

@@ -7,8 +7,8 @@
 #include <atomic>
 #include <vector>
 
-/// A point of the partition, shared by all cells round it. It knows the sections on which it lies, in the order in which it
-/// learnt of them.
+/// A point at which cells of the partition meet; they share it. It keeps a list of the sections on which it lies, each as the number
+/// of the geometry and the number of the section in it.
 class QRTVisPolyhedronVertex
 {
 public:
@@ -21,10 +21,10 @@ public:
     const QRTMathPoint& GetVertex() const { return _point; }
     int GetGeomAndSectionNumCount() const { return static_cast<int>(_sections.size()); }
 
-    // Once each
+    // Add to the list what isn't there yet
     HRESULT AddGeomAndSectionNum(int geometry, int section);
     HRESULT AddGeomAndSectionNum(const QRTVisPolyhedronVertex* other);
-    // In place of all others
+    // Replace the list
     HRESULT SetGeomAndSectionNum(int geometry, int section);
     HRESULT SetGeomAndSectionNum(const QRTRawCollint& geometries, const QRTRawCollint& sections);
     HRESULT SetCommunGeomAndSectionNum(const QRTVisPolyhedronVertex* a, const QRTVisPolyhedronVertex* b);

@@ -14,8 +14,8 @@ class QRTVisClippingGeom;
 class QRTVisTetrahedron;
 struct QRTSectionTree;
 
-/// What geometries leave of space: works each result out when it is first asked for, and keeps it. Copies share them. One
-/// thread at a time.
+/// Tells which parts of space stay when geometries such as profiles cut it. Each result is computed when it is first asked for, then
+/// kept; copies of a manager share the results. Only one thread at a time may use them.
 class QRTVisProfileSectionManager
 {
 public:
@@ -24,12 +24,13 @@ public:
     QRTVisProfileSectionManager& operator=(const QRTVisProfileSectionManager&) = delete;
     ~QRTVisProfileSectionManager();
 
-    HRESULT SetClippingGeomList(const QRTList<QRTVisClippingGeom>& geometries); ///< drops all results
+    HRESULT SetClippingGeomList(const QRTList<QRTVisClippingGeom>& geometries); ///< forgets all results
     HRESULT GetTree(QRTSectionTree& tree);
 
-    /// The cells lie without gaps in a box round what cuts, and last until other geometries come.
+    /// The cells fill a box round the geometries without gaps. They are valid until SetClippingGeomList is called again.
     HRESULT GetTetrahedronList(QRTList<QRTVisTetrahedron>& tetrahedra);
-    HRESULT GetFullZones(QRTRawCollint& zones); ///< 1: kept. Zones count from 1
+    HRESULT
+    GetFullZones(QRTRawCollint& zones); ///< a value for each zone, 1 if it is kept. The numbers of zones begin with 1
 
     /// The surfaces of all kept zones as triangles, and what they count in each zone; indices give the first coordinate
     /// of a point. Each point is given once, with the normal of the first triangle that it belongs to, which leads into
@@ -52,7 +53,8 @@ public:
                                                  int& inside);
     static HRESULT ComputeVertexInsideTetrahedra(const QRTMathPoint& point, const QRTVisTetrahedron* tetrahedron,
                                                  int& inside);
-    HRESULT ComputeVertexInsideZoneNum(const QRTMathPoint& point, int& zone) const; ///< only of what was worked out
+    HRESULT ComputeVertexInsideZoneNum(const QRTMathPoint& point,
+                                       int& zone) const; ///< fails before GetFullZones or GetTetrahedronList
     HRESULT IsFullTetrahedron(const QRTVisTetrahedron* tetrahedron, int& full) const;
 
 private:

@@ -23,8 +23,8 @@ enum QRTVisTetrahedronSubdivisionType : std::int32_t {
     QRTDividedOtherwise
 };
 
-/// A cell of the partition. It holds its vertices, not its neighbours. Face i lies opposite vertex i. Edges 0 to 5 join vertices
-/// (0, 1), (0, 2), (0, 3), (1, 2), (1, 3) and (2, 3).
+/// A cell of the partition. It has references of its vertices, but none of its neighbours. Face i lies opposite vertex i. Edges 0 to 5
+/// join the vertices (0, 1), (0, 2), (0, 3), (1, 2), (1, 3) and (2, 3).
 class QRTVisTetrahedron : public QRTVisPolyhedron
 {
 public:
@@ -33,10 +33,12 @@ public:
     /// Null: a vertex is missing, or stands twice.
     static QRTVisTetrahedron* Create(Vertex* a, Vertex* b, Vertex* c, Vertex* d);
     static QRTVisTetrahedron* Create(Vertex* const vertices[4]);
-    static int ComputeValidity(const Vertex* const vertices[4]); ///< 0: one is missing, or two hardly lie apart
-    int ComputeValidity(int edges[6]) const; ///< tells in the edges, too: 0 for too short ones, else for the shortest
+    static int
+    ComputeValidity(const Vertex* const vertices[4]); ///< 0: a vertex is missing, or two lie in almost the same place
+    int ComputeValidity(
+        int edges[6]) const; ///< also sets `edges`: 0 for each one that is too short, or else for the shortest
 
-    // Cells begin valid if their vertices lie apart. Removed ones stay removed.
+    // A new cell is valid if its vertices lie apart. A removed cell can't become valid again.
     int IsValid() const { return _state == Valid; }
     int IsRemoved() const { return _state == Removed; }
     void SetValid() { _state = _state == Invalid ? Valid : _state; }
@@ -45,7 +47,7 @@ public:
 
     int GetNumberOfVertices() const override { return 4; }
     double GetVolume() const override;
-    int BelongToPolyhedron(const Vertex* vertex) const override; ///< 1, 2, 4 or 8
+    int BelongToPolyhedron(const Vertex* vertex) const override; ///< 1, 2, 4 or 8 for vertex 0, 1, 2 or 3; 0: no
 
     Vertex* GetVertex(int i, HRESULT& result) const;
     Vertex* const* GetVertices() const { return _vertices.data(); }
@@ -72,11 +74,11 @@ public:
     int IsZoneNumDefined() const { return _zone >= 0; }
 
     // --- While a section divides cells ----------------------------------------------------------------------------------
-    // InitForSubdivision, for all of them; then each is cut and gets its pieces; then each joins its pieces with those of its
-    // neighbours. Without the first nothing succeeds.
+    // First call InitForSubdivision of all cells, or the other functions fail. Then cut each cell and give it its pieces. At the end
+    // ComputeNeighbourForChildren of each cell joins its pieces with those of its neighbours.
 
     void InitForSubdivision();
-    int IsTested() const; ///< -1: not begun
+    int IsTested() const; ///< -1: InitForSubdivision wasn't called
     void SetTested();
     void UnsetTested();
 
@@ -90,17 +92,19 @@ public:
         LiesInSection,
         BesideSection ///< the plane meets the cell where the section has ended
     };
-    /// Which edges the plane of a section cuts, numbered from 1, where, and which vertices lie on it. Cells round an edge share
-    /// its new point. The caller releases the points.
+    /// Cuts the cell by the plane of a section. `edges` are the numbers of the edges that it cuts, counted from 1, `points` the places
+    /// where it does, and `onPlane` the vertices that lie on it. Cells that share an edge share its new point, too. Release the points.
     int IntersectWithPlane(const QRTVisClippingGeom* geom, const QRTMathPlane& plane, int geometry, int section,
                            Vertex* points[4], int edges[4], int onPlane[4]);
-    /// Of a cell beside the section: it is cut if its neighbours were, and where they were. 1: more had to be worked out.
+    /// The same for a cell at the border of the section: it is cut only where its neighbours were. `computed` is 1 if other points had
+    /// to be computed.
     int IntersectWithPlaneForLimitrophTetrahedron(const QRTVisClippingGeom* geom, const QRTMathPlane& plane,
                                                   int geometry, int section, Vertex* points[4], int edges[4],
                                                   int onPlane[4], int& computed);
 
     static constexpr std::uint8_t InsideParent = 255;
-    /// The links tell on which face of this cell each face of the piece lies. Three pieces at most, two of them prisms.
+    /// Adds a piece of this cell. `faceLinks` tell on which face of the cell each face of the piece lies, or InsideParent. A cell has up
+    /// to three pieces, of which two may be prisms.
     HRESULT SetNewSubdivision(QRTVisTetrahedron* piece, const std::uint8_t faceLinks[4]);
     HRESULT SetNewSubdivision(QRTVisPentahedron* piece, const std::uint8_t faceLinks[5]);
     virtual HRESULT GetNewSubdivision(QRTVisPolyhedron* pieces[3]) const;
@@ -108,16 +112,16 @@ public:
     HRESULT ComputeNeighbourForChildren();
 
     // --- While zones are found ------------------------------------------------------------------------------------------
-    // On which sections each face lies. Without InitForFullZoneComputing nothing is kept.
+    // These tell on which sections each face lies. Call InitForFullZoneComputing first.
 
     enum FaceState : std::int32_t { FaceUndecided, FaceFree, FaceOnSections };
     void InitForFullZoneComputing();
     void EmptyForFullZoneComputing();
-    int IsAdded() const; ///< -1: not begun
+    int IsAdded() const; ///< -1: InitForFullZoneComputing wasn't called
     void SetAdded();
     HRESULT AddGeomAndSectionNumToFace(int face, int geometry, int section);
     HRESULT GetGeomAndSectionNumForFace(int face, QRTRawCollint& geometries, QRTRawCollint& sections) const;
-    /// In place of those that the face had; it is decided then.
+    /// Replaces the sections of the face. Its state isn't FaceUndecided any more.
     HRESULT SetGeomAndSectionNumToFaceAsDone(const Vertex* const vertices[3], const QRTRawCollint& geometries,
                                              const QRTRawCollint& sections);
     void SetGeomAndSectionNumToFaceAsDone(int face, int state);

@@ -31,7 +31,8 @@ private:
     mutable std::atomic<unsigned> _references = 1;
 };
 
-/// A piece of the screen and the sections that cover it: which they are, and whether kept space begins there for the eye.
+/// A triangle of the screen, with a list of the sections that one sees there. For each section the list also tells its front: whether
+/// kept space begins behind it.
 class QRTVisTriangle2D
 {
 public:
@@ -47,23 +48,23 @@ public:
     static void operator delete(void* block);
 
     const Vertex* GetVertex(int i) const { return 0 <= i && i < 3 ? _vertices[i].Get() : nullptr; }
-    int IsValid() const;                                            ///< it has an area, and no needle's
-    HRESULT IsVertexInside(const Vertex* point, int& inside) const; ///< so are points on its sides
+    int IsValid() const; ///< 1 if the triangle has an area, and isn't as thin as a needle
+    HRESULT IsVertexInside(const Vertex* point, int& inside) const; ///< points on the sides count as inside
 
-    // In place of all others
+    // Replace the list
     HRESULT SetGeomAndSectionNum(int geometry, int section, int front);
     HRESULT SetGeomAndSectionNum(const QRTRawCollint& geometries, const QRTRawCollint& sections,
                                  const QRTRawCollint& fronts);
     HRESULT SetGeomAndSectionNum(const QRTVisTriangle2D* other);
-    // Behind them
+    // Add to the end of the list
     HRESULT AddGeomAndSectionNum(const QRTVisTriangle2D* other);
-    HRESULT AddFirstGeomAndSectionNum(const QRTVisTriangle2D* other); ///< of several
+    HRESULT AddFirstGeomAndSectionNum(const QRTVisTriangle2D* other); ///< only the first section of the other triangle
 
     HRESULT GetGeomAndSectionNum(QRTRawCollint& geometries, QRTRawCollint& sections, QRTRawCollint& fronts) const;
     HRESULT GetGeomAndSectionNumCount(int& count) const;
-    int IsGeomAndSectionNumIdentical(const QRTVisTriangle2D* other) const; ///< fronts don't count
+    int IsGeomAndSectionNumIdentical(const QRTVisTriangle2D* other) const; ///< fronts aren't compared
 
-    /// Where no section covers it: 1 when the sight begins in removed space. It takes all sections away.
+    /// For a triangle without sections, whose list this empties. 1: what one sees there lies in removed space.
     void SetFrontClippingAtt(int isFront);
     void GetFrontClippingAtt(int& isFront) const { isFront = _isFront; }
 

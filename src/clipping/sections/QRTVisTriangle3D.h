@@ -4,7 +4,7 @@
 #include "mathematics/QRTMathVector.h"
 #include "system/QRTRef.h"
 
-/// A piece of the surface between a kept zone and a removed one, and the sections on which it lies.
+/// A triangle of the surface between a kept zone and a removed one. It knows the sections on which it lies.
 class QRTVisTriangle3D
 {
 public:
@@ -19,7 +19,10 @@ public:
     unsigned Release() const;
 
     const Vertex* GetVertex(int i) const { return 0 <= i && i < 3 ? _vertices[i].Get() : nullptr; }
-    const QRTMathVector& GetFullNormal() const { return _normal; } ///< into the kept zone, of any length
+    const QRTMathVector& GetFullNormal() const
+    {
+        return _normal;
+    } ///< leads into the kept zone; its length has no meaning
     void SetFullNormal(const QRTMathVector& normal) { _normal = normal; }
 
     HRESULT GetGeomAndSectionNum(QRTRawCollint& geometries, QRTRawCollint& sections) const;
