@@ -938,7 +938,7 @@ TEST_F(SceneTest, ThinEdgesAreTheSameBesideAThickOne)
             }
             Add(new QRT3DLineGP(rib, Corners, 1, QRT3DLineGP::ClosedPolyline), GetLook(Line, 0, 0, 200));
         }
-    const float aside[] = {-6, 0, 7, 6, 0, 7}; // else it would belong to their crowd
+    const float aside[] = {-6, 0, 9, 6, 0, 9}; // else it would belong to their crowd
     const QRTMathPointf eyes[] = {{0, -30, 0}, {10, -30, 5}, {20, -20, 12}, {-25, -15, -9}};
     const auto countBeside = [&](unsigned thickness) {
         QRTGraphicAttributeSet look = GetLook(Line, 0, 200, 0);

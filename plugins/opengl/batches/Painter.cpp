@@ -4,6 +4,7 @@
 #include "opengl/meshes/Symbols.h"
 #include "opengl/shaders/LineDepths.h"
 #include "opengl/shaders/ShaderTexts.h"
+#include "opengl/targets/CrowdedRods.h"
 #include "opengl/targets/Picture.h"
 
 #include <algorithm>

@@ -20,7 +20,7 @@
 
 namespace QRTInternal {
 
-class CrowdedEdges;
+class CrowdedRods;
 class Picture;
 class ScreenQuad;
 
@@ -52,7 +52,7 @@ public:
     /// Apart: lines have depths of their own, see Picture::BeginLines.
     void HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveCuts, bool areLinesApart, bool isBehind = false);
     /// … by the faces in it. Null: no more. Where they crowd they grow faint. Null: they don't
-    void HideBodyLines(Picture* picture, ScreenQuad* quad, CrowdedEdges* crowds)
+    void HideBodyLines(Picture* picture, ScreenQuad* quad, CrowdedRods* crowds)
     {
         _picture = picture;
         _quad = quad;
@@ -195,7 +195,7 @@ private:
     Picture* _whole = nullptr;       ///< see SetPicture
     Picture* _picture = nullptr;     ///< whose faces hide the lines of thin bodies
     ScreenQuad* _quad = nullptr;     ///< … and what copies their depths
-    CrowdedEdges* _crowds = nullptr; ///< … and what fades them
+    CrowdedRods* _crowds = nullptr; ///< … and what fades them
     NearestDepths _nearestDepths;    ///< … before which thin bodies need no test
     GLuint _bodyLinePixels = 0;      ///< a query: how many they had when they were drawn last
 

@@ -146,6 +146,7 @@ void QRTGLContext::GiveBack()
         return;
     _tools->painter.GiveBack();
     _tools->crowdedEdges.GiveBack();
+    _tools->crowdedRods.GiveBack();
 }
 
 void QRTGLContext::BeginFrame()

@@ -17,6 +17,7 @@
 #include "opengl/surroundings/EffectShapes.h"
 #include "opengl/surroundings/SurroundingsPainter.h"
 #include "opengl/targets/CrowdedEdges.h"
+#include "opengl/targets/CrowdedRods.h"
 #include "opengl/targets/FarthestDepths.h"
 #include "opengl/targets/ScreenQuad.h"
 #include "opengl/targets/ShadowOverlay.h"
@@ -64,6 +65,7 @@ public:
     LetterShapes& GetLetters() { return _tools->letters; }
     ScreenQuad& GetQuad() { return _tools->quad; }
     CrowdedEdges& GetCrowdedEdges() { return _tools->crowdedEdges; }
+    CrowdedRods& GetCrowdedRods() { return _tools->crowdedRods; }
     LeafLists& GetLeafLists() { return *_leafLists; }
     /// For one view at a time: who draws another one meanwhile gets others.
     std::shared_ptr<KeptSections> GetSections() const
@@ -98,6 +100,7 @@ private:
         LetterShapes letters;
         ScreenQuad quad;
         CrowdedEdges crowdedEdges;
+        CrowdedRods crowdedRods;
         SurroundingsPainter surroundings;
         EffectPainter effects;
         EffectShapes effectShapes{painter, effects};

@@ -722,7 +722,7 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     if (displayList.GetLeafCount(type) > 0)
         _drawing->GetScene().SetLeafView(displayList.GetLeafView());
     QRTGLContext& context = *_picture->GetContext();
-    _drawing->BeginList(plan, _picture->GetPicture(), context.GetQuad(), context.GetCrowdedEdges());
+    _drawing->BeginList(plan, _picture->GetPicture(), context.GetQuad(), context.GetCrowdedRods());
     if (type == QRTInDepth || type == QRTHighlightedInDepth || (type == QRTHiddenEdges && _drawing->MarksHiddenEdges()))
         DrawBordersOfCuts();
     QRTDrawRender::DrawDL(displayList, type);

@@ -309,7 +309,7 @@ void FindNeighbours()
 #endif
 
 #ifdef LitLine
-uniform int tellsWidth;                  // see CrowdedEdges::BeginRods
+uniform int tellsWidth;                  // see CrowdedRods::BeginRods
 
 /// The rod may lie on a face, of which another place is seen beside its middle: IsUnderFace.
 void ComeBeforeRod()

@@ -140,9 +140,9 @@ void PassDrawing::PutMarksOnFaces(Picture& picture, ScreenQuad& quad)
         CoverWideLines(picture, quad);
 }
 
-void PassDrawing::BeginPlanes(Picture& picture, ScreenQuad& quad, CrowdedEdges& edges, bool isOverOthers)
+void PassDrawing::BeginPlanes(Picture& picture, ScreenQuad& quad, CrowdedRods& rods, bool isOverOthers)
 {
-    _painter.HideBodyLines(_tellsPlanes ? &picture : nullptr, &quad, _widthOfFading > 0 ? &edges : nullptr);
+    _painter.HideBodyLines(_tellsPlanes ? &picture : nullptr, &quad, _widthOfFading > 0 ? &rods : nullptr);
     if (!_tellsPlanes || _recordsPlanes)
         return;
     _painter.Flush();
@@ -338,7 +338,7 @@ void PassDrawing::StandOnFaces(Picture& picture, ScreenQuad& quad)
     _painter.StandOnFaces(faces ? faces : picture.CopyDepths(quad));
 }
 
-void PassDrawing::BeginList(const StreamPlan& plan, Picture& picture, ScreenQuad& quad, CrowdedEdges& edges)
+void PassDrawing::BeginList(const StreamPlan& plan, Picture& picture, ScreenQuad& quad, CrowdedRods& rods)
 {
     if (!_isPlayedForPasses)
         _painter.SetPasses(plan.passes);
@@ -346,18 +346,18 @@ void PassDrawing::BeginList(const StreamPlan& plan, Picture& picture, ScreenQuad
     _painter.PutWiresOnFaces(plan.areWiresOnFaces);
     for (int i = 0; i < static_cast<int>(StreamStep::Count); ++i)
         if (const auto step = static_cast<StreamStep>(i); plan.Has(step))
-            Do(step, picture, quad, edges);
+            Do(step, picture, quad, rods);
     if (plan.clampsDepth)
         CardState::Modify([](DrawState& state) { state.depth.isClamped = true; });
 }
 
-void PassDrawing::Do(StreamStep step, Picture& picture, ScreenQuad& quad, CrowdedEdges& edges)
+void PassDrawing::Do(StreamStep step, Picture& picture, ScreenQuad& quad, CrowdedRods& rods)
 {
     using enum StreamStep;
     switch (step) {
     case RecordPlanes:
     case RecordOwnPlanes:
-        return BeginPlanes(picture, quad, edges, step == RecordOwnPlanes);
+        return BeginPlanes(picture, quad, rods, step == RecordOwnPlanes);
     case CopyFaces:
     case SeparateLines:
         return BeginLines(picture, quad, step == SeparateLines);

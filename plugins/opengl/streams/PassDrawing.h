@@ -18,6 +18,7 @@
 
 namespace QRTInternal {
 
+class CrowdedEdges;
 class KeptScene;
 class QRTGLStateMachine;
 
@@ -71,7 +72,7 @@ public:
     } ///< see FadeEdges. 0: none do. Call it before BeginStream
     void BeginStream(int stream, bool allInDepth, Picture& picture, ScreenQuad& quad); ///< that is drawn into
     /// What comes in between is drawn as the plan says: the list of the stream that has begun.
-    void BeginList(const StreamPlan& plan, Picture& picture, ScreenQuad& quad, CrowdedEdges& edges);
+    void BeginList(const StreamPlan& plan, Picture& picture, ScreenQuad& quad, CrowdedRods& rods);
     void EndList(const StreamPlan& plan);
     void EndFading(Picture& picture, CrowdedEdges& edges);
     /// Rods stay before it until this stream ends, see Picture::OpenRods. Opaque pixels of its pictures tell their planes.
@@ -167,8 +168,8 @@ public:
     }
 
 private:
-    void Do(StreamStep step, Picture& picture, ScreenQuad& quad, CrowdedEdges& edges);
-    void BeginPlanes(Picture& picture, ScreenQuad& quad, CrowdedEdges& edges, bool isOverOthers);
+    void Do(StreamStep step, Picture& picture, ScreenQuad& quad, CrowdedRods& rods);
+    void BeginPlanes(Picture& picture, ScreenQuad& quad, CrowdedRods& rods, bool isOverOthers);
     void HideUnderFaces(Picture& picture, ScreenQuad& quad, bool areAmongEdges);
     void ShowUnderFaces(Picture& picture);
     void CoverWideLines(Picture& picture, ScreenQuad& quad);

@@ -2,6 +2,8 @@
 
 #include "opengl/gl/DrawState.h"
 #include "opengl/gl/Fences.h"
+#include "opengl/targets/CrowdedEdges.h"
+#include "opengl/targets/CrowdedRods.h"
 #include "opengl/targets/ScreenQuad.h"
 
 #include <algorithm>
@@ -38,6 +40,12 @@ GLuint MakeSampledTexture(GLenum format, int width, int height, int samples)
     return texture;
 }
 
+GLuint MakeDepths(int width, int height, int samples)
+{
+    return samples ? MakeSampledTexture(GL_DEPTH24_STENCIL8, width, height, samples)
+                   : MakeTexture(GL_DEPTH24_STENCIL8, width, height, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8);
+}
+
 } // namespace
 
 bool Picture::Buffers::Make(const Picture& like, int samples)
@@ -46,13 +54,9 @@ bool Picture::Buffers::Make(const Picture& like, int samples)
     const GLenum format = like._hasGlare ? GL_RGBA16F : GL_RGBA8;
     glGenFramebuffers(1, &frame);
     BindFrame(GL_FRAMEBUFFER, frame);
-    if (samples == 0) {
-        colours = MakeTexture(static_cast<GLint>(format), width, height, GL_RGBA, GL_UNSIGNED_BYTE);
-        depths = MakeTexture(GL_DEPTH24_STENCIL8, width, height, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8);
-    } else {
-        colours = MakeSampledTexture(format, width, height, samples);
-        depths = MakeSampledTexture(GL_DEPTH24_STENCIL8, width, height, samples);
-    }
+    colours = samples ? MakeSampledTexture(format, width, height, samples)
+                      : MakeTexture(static_cast<GLint>(format), width, height, GL_RGBA, GL_UNSIGNED_BYTE);
+    depths = MakeDepths(width, height, samples);
     const GLenum layout = samples == 0 ? GL_TEXTURE_2D : GL_TEXTURE_2D_MULTISAMPLE;
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, layout, colours, 0);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, layout, depths, 0);
@@ -80,8 +84,7 @@ bool Picture::Resize(int width, int height, int samples, bool hasGlare)
     _other.Delete();
     DeleteRods();
     DeletePlanes();
-    glDeleteFramebuffers(1, &_coloursAlone);
-    _coloursAlone = 0;
+    DeleteMarks();
     _areFacesKept = _areSavedFacesKept = _areFacesDue = _areRodsKept = _areRodsOpen = false;
     _arePlanesKnown = _areLinesDue = _areNormalsKnown = _areSavedDue = _areLinesApart = _isMean = _isSavedMean = false;
     if (_mean) {
@@ -239,27 +242,44 @@ GLuint Picture::CopyColours()
     return _plain.colours;
 }
 
-CrowdedEdges::Lines Picture::GetLines(int pixel)
+void Picture::DeleteMarks()
 {
-    if (!_coloursAlone) {
-        glGenFramebuffers(1, &_coloursAlone);
-        BindFrame(GL_FRAMEBUFFER, _coloursAlone);
-        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0,
-                               _samples ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D, _drawn.colours, 0);
-    }
-    return {_drawn.colours, _drawn.depths, _width, _height, _samples, pixel, _coloursAlone};
+    _marked.colours = 0; // they belong to what is drawn
+    _marked.Delete();
+}
+
+bool Picture::HasRoomForMarks()
+{
+    if (_marked.frame)
+        return true;
+    const GLenum layout = _samples ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
+    glGenFramebuffers(1, &_marked.frame);
+    BindFrame(GL_FRAMEBUFFER, _marked.frame);
+    _marked.colours = _drawn.colours;
+    _marked.depths = MakeDepths(_width, _height, _samples);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, layout, _marked.colours, 0);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, layout, _marked.depths, 0);
+    const bool isMade = glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
+    if (!isMade)
+        DeleteMarks();
+    Bind();
+    return isMade;
 }
 
 void Picture::FadeEdges(CrowdedEdges& edges, int pixel, const std::array<float, 2>& hair)
 {
-    edges.Fade(GetLines(pixel), _plain.colours, hair);
+    if (!HasRoomForMarks())
+        return;
+    Copy(_drawn, _marked.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+    edges.Fade({_drawn.depths, _marked.depths, _marked.frame, _width, _height, _samples, pixel}, _plain.colours, hair);
     Bind();
 }
 
-void Picture::FadeRods(CrowdedEdges& edges, int pixel)
+void Picture::FadeRods(CrowdedRods& rods, int pixel)
 {
     const GLuint kept = _isGlassExpected && HasRoomForRods() ? _rods.frame : 0;
-    edges.EndRods(GetLines(pixel), _plain.colours, _plain.depths, _drawn.frame, kept);
+    rods.EndRods({_drawn.colours, _drawn.depths, _width, _height, _samples, pixel}, _plain.colours, _plain.depths,
+                 _drawn.frame, kept);
 }
 
 void Picture::DeleteRods()
@@ -354,7 +374,7 @@ bool Picture::MakePlanes()
     bool isMade = isComplete();
     if (!_samples || !isMade)
         return isMade;
-    _before.depths = MakeSampledTexture(GL_DEPTH24_STENCIL8, _width, _height, _samples);
+    _before.depths = MakeDepths(_width, _height, _samples);
     glGenFramebuffers(1, &_before.frame);
     BindFrame(GL_FRAMEBUFFER, _before.frame);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, layout, _before.depths, 0);

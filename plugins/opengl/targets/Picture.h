@@ -2,7 +2,6 @@
 
 #include "opengl/gl/GL.h"
 #include "opengl/shaders/View.h"
-#include "opengl/targets/CrowdedEdges.h"
 
 #include <array>
 #include <cstdint>
@@ -10,6 +9,8 @@
 
 namespace QRTInternal {
 
+class CrowdedEdges;
+class CrowdedRods;
 class ScreenQuad;
 
 /// A picture on the card that is drawn into: colours, depth and stencil, each pixel in one or several samples, and one
@@ -63,8 +64,8 @@ public:
     GLuint CopyColours(); ///< as they are now, with one sample a pixel. 0: the card has no room
     /// Of edges that were drawn since, see CallDrawer::FadingEdge: where they crowd the copy shows through. `pixel` is one of a screen.
     void FadeEdges(CrowdedEdges& edges, int pixel, const std::array<float, 2>& hair);
-    /// Of rods, see CrowdedEdges::EndRods, the same: the depths were copied with the colours.
-    void FadeRods(CrowdedEdges& edges, int pixel);
+    /// Of rods, see CrowdedRods::EndRods, the same: the depths were copied with the colours.
+    void FadeRods(CrowdedRods& rods, int pixel);
     /// They stay as they are when glass comes behind them: it takes on their colours there, in the part of the pixel that they cover,
     /// which their opacity tells. Until they are closed again, no depth keeps it from that. Textures; 0: none have faded
     struct Rods
@@ -123,7 +124,8 @@ private:
     };
     void Copy(const Buffers& from, GLuint to, GLbitfield what) const;
     void CopyPart(const Buffers& from, GLuint to, GLbitfield what) const; ///< that is drawn into
-    CrowdedEdges::Lines GetLines(int pixel);
+    void DeleteMarks();
+    bool HasRoomForMarks();
     void PutFacesAside();
     bool MakePlanes();
     bool HasSampledPlanes() const { return _before.depths != 0; }
@@ -141,7 +143,8 @@ private:
     Buffers _saved; ///< made when something is saved
     Buffers _plain; ///< of a picture with several samples: one for each pixel. Of others made when depths are copied
     GLuint _meanFrame = 0, _mean = 0; ///< made when a mean is wanted
-    GLuint _coloursAlone = 0;         ///< of what is drawn: its stencil can be read meanwhile
+    Buffers
+        _marked; ///< made for the first edges: with the colours that are drawn, and a copy of the stencil that marks these
     GLuint _plainPlanes = 0;
     GLuint _planes = 0;     ///< … and in which plane each pixel lies
     GLuint _normals = 0;    ///< of surfaces, made for the first one. A texture with the samples of the picture
