@@ -64,14 +64,14 @@ float GetBehind(Face face, LinePoint line, vec2 way)
 }
 
 /// Whether the face of this pixel hides a line. Where another one begins on the line's side it shows what lies on that; but in a hollow
-/// its own face goes on up to there.
+/// its own face goes on up to there. No loop: software renderers take longer for that than for what it would leave out.
 bool IsBehindFaces(ivec2 pixel, LinePoint line)
 {
     Face own = GetFace(pixel);
     float behind = GetBehind(own, line, vec2(0)) - GetLeeway(own, line);
-    int i = 0, count = behind > 0 ? 2 : 0; // software renderers leave out what no pixel of a group asks for
-    for (; i < count; ++i) {
-        vec2 way = (line.aside[i] < 0 ? -1 : 1) * vec2(1 - i, i);
+    if (behind > 0) {
+        bool isBeside = abs(line.aside.x) > abs(line.aside.y);
+        vec2 way = isBeside ? vec2(line.aside.x < 0 ? -1 : 1, 0) : vec2(0, line.aside.y < 0 ? -1 : 1);
         Face next = GetFace(pixel + ivec2(way));
         // How far each of them lies before the other one's plane
         float ownBefore = next.depth - dot(next.rise, way) - own.depth, nextBefore = own.depth + dot(own.rise, way) - next.depth;
@@ -79,7 +79,7 @@ bool IsBehindFaces(ivec2 pixel, LinePoint line)
         bool isOnNext = abs(GetBehind(next, line, way)) <= GetLeeway(next, line);
         const float Steeper = 2.4;       // a round face turns away ever more up to its end: a circle by 2.36 times as much as before
         vec2 bend = own.rise - GetFace(pixel - ivec2(way)).rise;
-        float turned = ownBefore > 0 ? Steeper * max(dot(bend, way), 0) * abs(line.aside[i]) : 0;
+        float turned = ownBefore > 0 ? Steeper * max(dot(bend, way), 0) * dot(line.aside, way) : 0;
 #ifdef Outline
         behind -= turned;
         if (point.isEdge == 0 && behind <= hollow) // where round faces touch they go deeper than both planes

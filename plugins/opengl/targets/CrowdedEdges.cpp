@@ -12,7 +12,7 @@ namespace QRTInternal {
 
 namespace {
 
-constexpr int CellSize = 4; // pixels of a screen
+constexpr int CellSize = 4, LevelOfTiles = 3; // pixels of a screen; each has twice the cells of the one before
 
 const char* const WayText = R"(
 #ifdef Samples
@@ -20,6 +20,7 @@ uniform sampler2DMS depths;
 #else
 uniform sampler2D depths;
 #endif
+const float Most = 0.3;                  // of the light is lost, however many edges there are: crowds are an even grey
 uniform int pixel;                       // of a screen, in those of the picture
 uniform vec2 hair;                       // as deep as a pixel is wide, where depths begin, and by how much less where they end
 
@@ -49,9 +50,8 @@ void main()
     int count = 0;
     for (int i = 0; i < Count; ++i) {
         ivec2 at = min(first + pixel * ivec2(i % CellSize, i / CellSize), last);
-        if ((texelFetch(marks, at, i % Samples).r & FadingEdge) != 0u) {
+        if ((texelFetch(marks, at, i % Samples).r & FadingEdge) != 0u)
             edges[min(count++, 1)] = at;
-        }
     }
     vec2 ways = vec2(0);                 // of the first and the last edge: they stand for all
     for (int i = 0; i < min(count, 2); ++i) // software renderers leave out what no pixel of a group asks for
@@ -62,8 +62,48 @@ void main()
 }
 )";
 
-const char* const FadeText = R"(
+/// What edges lose there: how much more of the light than Most they would take, and how far a line may lie that stands alone before them,
+/// and from where on it is one of them.
+const char* const JudgeText = R"(
 uniform sampler2D cells;
+out vec3 crowd;
+void main()
+{
+    vec2 place = gl_FragCoord.xy / vec2(textureSize(cells, 0));
+    vec4 around = textureLod(cells, place, 2);
+    // At its rim a crowd has half as many around, and is as dense where it has some. A thin part has fewer lines, which stay.
+    const float Thin = 0.2;
+    float part = mix(around.r, around.a / max(around.r, 1e-3), smoothstep(Thin, Most, around.r));
+    // A deck that is seen flat is but a few pixels high, and its lines fill them. A thin part has fewer, also where two cross.
+    float narrow = textureLod(cells, place, 1).r;
+    part = max(part, narrow * smoothstep(4. / 7, 5. / 7, narrow));
+    // What stands well before the others, by the measure in which these differ, is none of them.
+    const float Alike = 6;               // pixels
+    float mean = around.g / max(around.r, 1e-3), spread = sqrt(max(around.b / max(around.r, 1e-3) - mean * mean, Alike * Alike));
+    crowd = vec3(max(part - Most, 0), mean - 2 * spread, mean - 1.5 * spread);
+}
+)";
+
+/// Covers the tiles of the picture in which edges crowd: most have none.
+const char* const TileText = R"(
+uniform sampler2D crowds;
+uniform vec2 size;                       // of the picture, in cells
+void main()
+{
+    const int Level = LevelOfTiles, Side = 1 << Level;
+    const ivec2 Corners[6] = ivec2[6](ivec2(0, 0), ivec2(1, 0), ivec2(0, 1), ivec2(0, 1), ivec2(1, 0), ivec2(1, 1));
+    ivec2 tiles = textureSize(crowds, Level), here = ivec2(gl_VertexID / 6 % tiles.x, gl_VertexID / 6 / tiles.x);
+    float sum = 0;
+    for (int i = 0; i < 9; ++i)          // cells reach into the next ones
+        sum += texelFetch(crowds, clamp(here + ivec2(i % 3, i / 3) - 1, ivec2(0), tiles - 1), Level).r;
+    ivec2 corner = Corners[gl_VertexID % 6], at = here + corner;
+    vec2 place = mix(vec2(at * Side), size, equal(at, tiles));
+    gl_Position = sum > 0 ? vec4(place / size * 2 - 1, 0, 1) : vec4(2, 2, 2, 1);
+}
+)";
+
+const char* const FadeText = R"(
+uniform sampler2D crowds;
 uniform sampler2D below;                 // the picture without edges
 #ifdef Samples
 uniform int sampleNumber;
@@ -71,26 +111,12 @@ uniform int sampleNumber;
 const int sampleNumber = 0;
 #endif
 out vec4 result;
-
 void main()
 {
-    const float Most = 0.3;              // of the light is lost, however many edges there are: crowds are an even grey
     ivec2 here = ivec2(gl_FragCoord.xy);
-    vec2 place = gl_FragCoord.xy / (vec2(textureSize(cells, 0)) * float(CellSize * pixel));
-    vec4 around = textureLod(cells, place, 2);
-    // At its rim a crowd has half as many around, and is as dense where it has some. A thin part has fewer lines, which stay.
-    const float Thin = 0.2;
-    float crowd = mix(around.r, around.a / around.r, smoothstep(Thin, Most, around.r));
-    // A deck that is seen flat is but a few pixels high, and its lines fill them. A thin part has fewer, also where two cross.
-    float narrow = textureLod(cells, place, 1).r;
-    crowd = max(crowd, narrow * smoothstep(4. / 7, 5. / 7, narrow));
-    // What stands well before the others, by the measure in which these differ, is none of them.
-    const float Alike = 6;               // pixels
-    float mean = around.g / around.r, spread = sqrt(max(around.b / around.r - mean * mean, Alike * Alike));
-    crowd *= 1 - smoothstep(1.5, 2, (mean - GetWay(here, sampleNumber)) / spread);
-    if (crowd <= Most)
-        discard;
-    result = vec4(texelFetch(below, here, 0).rgb, 1 - Most / crowd);
+    vec3 crowd = textureLod(crowds, gl_FragCoord.xy / (vec2(textureSize(crowds, 0)) * float(CellSize * pixel)), 0).rgb;
+    float more = crowd.r * smoothstep(crowd.g, crowd.b, GetWay(here, sampleNumber));
+    result = vec4(texelFetch(below, here, 0).rgb, more / (more + Most));
 }
 )";
 
@@ -104,9 +130,11 @@ CrowdedEdges::~CrowdedEdges()
 
 void CrowdedEdges::GiveBack()
 {
-    glDeleteFramebuffers(1, &_frame);
-    glDeleteTextures(1, &_cells);
-    _frame = _cells = 0;
+    for (Cells* const cells : {&_cells, &_crowds}) {
+        glDeleteFramebuffers(1, &cells->frame);
+        glDeleteTextures(1, &cells->texture);
+        *cells = {};
+    }
     _size = {};
 }
 
@@ -120,13 +148,16 @@ const CrowdedEdges::Programs& CrowdedEdges::Get(int samples)
                               "#define FadingEdge " + std::to_string(CallDrawer::FadingEdge) + "u\n#define CellSize " +
                               std::to_string(CellSize) + '\n' + WayText;
     programs.count = Program(OverViewText, "", start + CellText);
-    programs.fade = Program(OverViewText, "", start + FadeText);
-    for (const Program* const program : {&programs.count, &programs.fade}) {
+    programs.judge = Program(OverViewText, "", start + JudgeText);
+    programs.fade = Program("#version 330 core\n#define LevelOfTiles " + std::to_string(LevelOfTiles) + '\n' + TileText,
+                            "", start + FadeText);
+    for (const Program* const program : {&programs.count, &programs.judge, &programs.fade}) {
         glUseProgram(program->GetName());
         if (program->GetName()) {
             glUniform1i(program->GetPlace("marks"), 1);
             glUniform1i(program->GetPlace("below"), 1);
             glUniform1i(program->GetPlace("cells"), 2);
+            glUniform1i(program->GetPlace("crowds"), 2);
         }
     }
     if (!_arrays)
@@ -134,40 +165,52 @@ const CrowdedEdges::Programs& CrowdedEdges::Get(int samples)
     return programs;
 }
 
-void CrowdedEdges::Count(const Program& program, const Lines& edges)
+/// What follows is drawn into it.
+void CrowdedEdges::Bind(Cells& cells) const
+{
+    if (cells.texture)
+        return BindFrame(GL_FRAMEBUFFER, cells.frame);
+    glGenTextures(1, &cells.texture);
+    glGenFramebuffers(1, &cells.frame);
+    BindFrame(GL_FRAMEBUFFER, cells.frame);
+    glBindTexture(GL_TEXTURE_2D, cells.texture);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA32F, _size[0], _size[1], 0, GL_RGBA, GL_FLOAT, nullptr);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, LevelOfTiles);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, cells.texture, 0);
+}
+
+/// The second texture stays bound to the card's third unit.
+void CrowdedEdges::FindCrowds(const Programs& programs, const Lines& edges)
 {
     const int cell = CellSize * edges.pixel;
     const std::array size = {(edges.width + cell - 1) / cell, (edges.height + cell - 1) / cell};
+    if (size != _size)
+        GiveBack();
+    _size = size;
     const GLenum layout = edges.samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
     DrawState state;
     state.view = {0, 0, size[0], size[1]};
     const DrawnIn drawnIn(state);
-    glActiveTexture(GL_TEXTURE2);
-    if (!_cells) {
-        glGenTextures(1, &_cells);
-        glGenFramebuffers(1, &_frame);
-    }
-    glBindTexture(GL_TEXTURE_2D, _cells);
-    BindFrame(GL_FRAMEBUFFER, _frame);
-    if (std::exchange(_size, size) != size) {
-        constexpr int Levels = 3;
-        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA32F, size[0], size[1], 0, GL_RGBA, GL_FLOAT, nullptr);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, Levels - 1);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_NEAREST);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, _cells, 0);
-    }
     glActiveTexture(GL_TEXTURE1);
     glBindTexture(layout, edges.marks);
     glTexParameteri(layout, GL_DEPTH_STENCIL_TEXTURE_MODE, GL_STENCIL_INDEX);
-    glUseProgram(program.GetName());
-    glUniform2i(program.GetPlace("last"), edges.width - 1, edges.height - 1);
-    glDrawArrays(GL_TRIANGLES, 0, 3);
+    glActiveTexture(GL_TEXTURE2);
+    const auto fill = [this](Cells& cells, const Program& program) { // the second one reads the first ones
+        Bind(cells);
+        glBindTexture(GL_TEXTURE_2D, _cells.texture);
+        glUseProgram(program.GetName());
+        glDrawArrays(GL_TRIANGLES, 0, 3);
+        glBindTexture(GL_TEXTURE_2D, cells.texture);
+        glGenerateMipmap(GL_TEXTURE_2D);
+    };
+    fill(_cells, programs.count);
+    fill(_crowds, programs.judge);
+    glActiveTexture(GL_TEXTURE1);
     glTexParameteri(layout, GL_DEPTH_STENCIL_TEXTURE_MODE, GL_DEPTH_COMPONENT);
     glBindTexture(layout, 0);
-    glActiveTexture(GL_TEXTURE2);
-    glGenerateMipmap(GL_TEXTURE_2D);
 }
 
 void CrowdedEdges::Fade(const Lines& edges, GLuint below, const std::array<float, 2>& hair)
@@ -182,10 +225,14 @@ void CrowdedEdges::Fade(const Lines& edges, GLuint below, const std::array<float
         glUseProgram(program->GetName());
         glUniform1i(program->GetPlace("pixel"), edges.pixel);
         glUniform2fv(program->GetPlace("hair"), 1, hair.data());
+        glUniform2i(program->GetPlace("last"), edges.width - 1, edges.height - 1);
     }
-    Count(programs.count, edges);
+    const float cell = static_cast<float>(CellSize * edges.pixel);
+    glUniform2f(programs.fade.GetPlace("size"), static_cast<float>(edges.width) / cell,
+                static_cast<float>(edges.height) / cell);
+    FindCrowds(programs, edges);
+
     BindFrame(GL_FRAMEBUFFER, edges.frame);
-    glActiveTexture(GL_TEXTURE1);
     glBindTexture(GL_TEXTURE_2D, below);
     DrawState state = CardState::GetPlain();
     state.view = {0, 0, edges.width, edges.height};
@@ -194,11 +241,12 @@ void CrowdedEdges::Fade(const Lines& edges, GLuint below, const std::array<float
     state.BlendOver();
     const DrawnIn drawnIn(state);
     glUseProgram(programs.fade.GetName());
+    const int tiles = std::max(_size[0] >> LevelOfTiles, 1) * std::max(_size[1] >> LevelOfTiles, 1);
     for (int i = 0; i < std::max(edges.samples, 1); ++i) {
         state.samples = edges.samples > 0 ? 1u << i : ~0u;
         CardState::Set(state);
         glUniform1i(programs.fade.GetPlace("sampleNumber"), i);
-        glDrawArrays(GL_TRIANGLES, 0, 3);
+        glDrawArrays(GL_TRIANGLES, 0, 6 * tiles);
     }
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(layout, 0);

@@ -33,15 +33,20 @@ public:
 private:
     struct Programs
     {
-        Program count, fade;
+        Program count, judge, fade;
+    };
+    struct Cells ///< a texture, and what draws into it
+    {
+        GLuint texture = 0, frame = 0;
     };
 
     const Programs& Get(int samples);
-    void Count(const Program& program, const Lines& edges);
+    void Bind(Cells& cells) const;
+    void FindCrowds(const Programs& programs, const Lines& edges);
 
     Programs _programs[2]; ///< made when they are first asked for. The second ones are for several samples
     GLuint _arrays = 0;
-    GLuint _cells = 0, _frame = 0; ///< a texture, and what draws into it: see CellText
+    Cells _cells, _crowds; ///< see CellText and JudgeText
     std::array<int, 2> _size = {0, 0};
 };
 
