@@ -63,37 +63,47 @@ float GetBehind(Face face, LinePoint line, vec2 way)
     return line.depth + 0.5 * length(ahead) - below - face.depth - dot(face.rise, line.aside - way);
 }
 
-/// Whether the face of this pixel hides a line. Where another one begins on the line's side it shows what lies on that; but in a hollow
-/// its own face goes on up to there. No loop: software renderers take longer for that than for what it would leave out.
+/// Whether a line that lies so far behind its own face shows on the one that begins `way` beside it. But in a hollow its own face goes on
+/// up to there.
+bool IsOnNextFace(ivec2 pixel, Face own, LinePoint line, vec2 way, inout float behind)
+{
+    Face next = GetFace(pixel + ivec2(way));
+    // How far each of them lies before the other one's plane
+    float ownBefore = next.depth - dot(next.rise, way) - own.depth, nextBefore = own.depth + dot(own.rise, way) - next.depth;
+    float hollow = min(ownBefore, nextBefore);
+    bool isOnNext = abs(GetBehind(next, line, way)) <= GetLeeway(next, line);
+    const float Steeper = 2.4;           // a round face turns away ever more up to its end: a circle by 2.36 times as much as before
+    vec2 bend = own.rise - GetFace(pixel - ivec2(way)).rise;
+    float turned = ownBefore > 0 ? Steeper * max(dot(bend, way), 0) * dot(line.aside, way) : 0;
+#ifdef Outline
+    behind -= turned;
+    if (point.isEdge == 0 && behind <= hollow) // where round faces touch they go deeper than both planes
+        return true;
+#else
+    if (nextBefore < 0) {
+        behind -= turned;
+        float far = GetFace(pixel - 2 * ivec2(way)).depth; // parts that are thinner than a line stay whole before it
+        isOnNext = isOnNext && far <= own.depth + 2 * max(-dot(own.rise, way), 0) + GetPixelDepth();
+    }
+#endif
+    return isOnNext && (hollow < 0 || behind <= GetPixelDepth() + turned);
+}
+
+/// Whether faces hide a line in this pixel. Loops that leave out what no pixel of a group needs would take software renderers longer.
 bool IsBehindFaces(ivec2 pixel, LinePoint line)
 {
     Face own = GetFace(pixel);
     float behind = GetBehind(own, line, vec2(0)) - GetLeeway(own, line);
-    if (behind > 0) {
-        bool isBeside = abs(line.aside.x) > abs(line.aside.y);
-        vec2 way = isBeside ? vec2(line.aside.x < 0 ? -1 : 1, 0) : vec2(0, line.aside.y < 0 ? -1 : 1);
-        Face next = GetFace(pixel + ivec2(way));
-        // How far each of them lies before the other one's plane
-        float ownBefore = next.depth - dot(next.rise, way) - own.depth, nextBefore = own.depth + dot(own.rise, way) - next.depth;
-        float hollow = min(ownBefore, nextBefore);
-        bool isOnNext = abs(GetBehind(next, line, way)) <= GetLeeway(next, line);
-        const float Steeper = 2.4;       // a round face turns away ever more up to its end: a circle by 2.36 times as much as before
-        vec2 bend = own.rise - GetFace(pixel - ivec2(way)).rise;
-        float turned = ownBefore > 0 ? Steeper * max(dot(bend, way), 0) * dot(line.aside, way) : 0;
-#ifdef Outline
-        behind -= turned;
-        if (point.isEdge == 0 && behind <= hollow) // where round faces touch they go deeper than both planes
-            return false;
+    if (behind <= 0)
+        return false;
+    vec2 right = vec2(line.aside.x < 0 ? -1 : 1, 0), up = vec2(0, line.aside.y < 0 ? -1 : 1);
+#ifdef Outline                           // which steps aside, and may lie in both
+    if (IsOnNextFace(pixel, own, line, right, behind) || IsOnNextFace(pixel, own, line, up, behind))
+        return false;
 #else
-        if (nextBefore < 0) {
-            behind -= turned;
-            float far = GetFace(pixel - 2 * ivec2(way)).depth; // parts that are thinner than a line stay whole before it
-            isOnNext = isOnNext && far <= own.depth + 2 * max(-dot(own.rise, way), 0) + GetPixelDepth();
-        }
+    if (IsOnNextFace(pixel, own, line, abs(line.aside.x) > abs(line.aside.y) ? right : up, behind))
+        return false;
 #endif
-        if (isOnNext && (hollow < 0 || behind <= GetPixelDepth() + turned))
-            return false;
-    }
     return behind > 0;
 }
 #endif

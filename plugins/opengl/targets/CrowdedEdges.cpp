@@ -24,16 +24,19 @@ const float Most = 0.3;                  // of the light is lost, however many e
 uniform int pixel;                       // of a screen, in those of the picture
 uniform vec2 hair;                       // as deep as a pixel is wide, where depths begin, and by how much less where they end
 
-/// How far a pixel lies in the picture, in widths of pixels.
-float GetWay(ivec2 at, int number)
+/// How far a depth lies in the picture, in widths of pixels; and back.
+float GetWay(float depth)
 {
-    float depth = texelFetch(depths, at, number).r;
     return hair.y > 0 ? -log(1 - hair.y / hair.x * depth) / hair.y : depth / hair.x;
+}
+float GetDepth(float way)
+{
+    return hair.y > 0 ? (1 - exp(-way * hair.y)) * hair.x / hair.y : way * hair.x;
 }
 )";
 
-/// Each cell tells which part of its pixels shows edges, and this times how far they lie, times the square of that, and times itself.
-/// Coarser levels of the texture have the means of these.
+/// Each cell tells which part of its pixels shows edges, and this times how far they lie, and times the square of that. Coarser levels of
+/// the texture have the means of these.
 const char* const CellText = R"(
 #ifdef Samples
 uniform usampler2DMS marks;
@@ -42,7 +45,7 @@ uniform usampler2D marks;
 const int Samples = 1;
 #endif
 uniform ivec2 last;                      // pixel
-out vec4 cell;
+out vec3 cell;
 void main()
 {
     const int Count = CellSize * CellSize;
@@ -55,32 +58,33 @@ void main()
     }
     vec2 ways = vec2(0);                 // of the first and the last edge: they stand for all
     for (int i = 0; i < min(count, 2); ++i) // software renderers leave out what no pixel of a group asks for
-        ways = vec2(ways.y, GetWay(edges[i], 0));
+        ways = vec2(ways.y, GetWay(texelFetch(depths, edges[i], 0).r));
     ways.x = count > 1 ? ways.x : ways.y;
-    float part = float(count) / float(Count);
-    cell = vec4(1, (ways.x + ways.y) / 2, dot(ways, ways) / 2, part) * part;
+    cell = vec3(1, (ways.x + ways.y) / 2, dot(ways, ways) / 2) * float(count) / float(Count);
 }
 )";
 
-/// What edges lose there: how much more of the light than Most they would take, and how far a line may lie that stands alone before them,
-/// and from where on it is one of them.
+/// What edges lose there: how much more of the light than Most they would take, up to which depth a line stands alone before them, and
+/// from where on it is one of them.
 const char* const JudgeText = R"(
 uniform sampler2D cells;
 out vec3 crowd;
 void main()
 {
-    vec2 place = gl_FragCoord.xy / vec2(textureSize(cells, 0));
-    vec4 around = textureLod(cells, place, 2);
-    // At its rim a crowd has half as many around, and is as dense where it has some. A thin part has fewer lines, which stay.
-    const float Thin = 0.2;
-    float part = mix(around.r, around.a / max(around.r, 1e-3), smoothstep(Thin, Most, around.r));
-    // A deck that is seen flat is but a few pixels high, and its lines fill them. A thin part has fewer, also where two cross.
-    float narrow = textureLod(cells, place, 1).r;
-    part = max(part, narrow * smoothstep(4. / 7, 5. / 7, narrow));
+    vec2 count = vec2(textureSize(cells, 0));
+    vec3 sum = vec3(0);
+    float squares = 0;
+    for (int i = 0; i < 9; ++i) {        // twice as far apart as the first cells
+        vec3 there = textureLod(cells, (gl_FragCoord.xy + 2 * vec2(i % 3 - 1, i / 3 - 1)) / count, 1).rgb;
+        sum += there;
+        squares += there.r * there.r;
+    }
+    // The more edges are in a place, the more it counts: so a crowd is as dense at its rim.
+    float all = max(sum.r, 1e-3), part = squares / all;
     // What stands well before the others, by the measure in which these differ, is none of them.
     const float Alike = 6;               // pixels
-    float mean = around.g / max(around.r, 1e-3), spread = sqrt(max(around.b / max(around.r, 1e-3) - mean * mean, Alike * Alike));
-    crowd = vec3(max(part - Most, 0), mean - 2 * spread, mean - 1.5 * spread);
+    float mean = sum.g / all, spread = sqrt(max(sum.b / all - mean * mean, Alike * Alike));
+    crowd = vec3(max(part - Most, 0), GetDepth(mean - 2.5 * spread), GetDepth(mean - 1.5 * spread));
 }
 )";
 
@@ -115,7 +119,7 @@ void main()
 {
     ivec2 here = ivec2(gl_FragCoord.xy);
     vec3 crowd = textureLod(crowds, gl_FragCoord.xy / (vec2(textureSize(crowds, 0)) * float(CellSize * pixel)), 0).rgb;
-    float more = crowd.r * smoothstep(crowd.g, crowd.b, GetWay(here, sampleNumber));
+    float more = crowd.r * smoothstep(crowd.g, crowd.b, texelFetch(depths, here, sampleNumber).r);
     result = vec4(texelFetch(below, here, 0).rgb, more / (more + Most));
 }
 )";
@@ -221,7 +225,7 @@ void CrowdedEdges::Fade(const Lines& edges, GLuint below, const std::array<float
     glBindVertexArray(_arrays);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(layout, edges.depths);
-    for (const Program* const program : {&programs.count, &programs.fade}) {
+    for (const Program* const program : {&programs.count, &programs.judge, &programs.fade}) {
         glUseProgram(program->GetName());
         glUniform1i(program->GetPlace("pixel"), edges.pixel);
         glUniform2fv(program->GetPlace("hair"), 1, hair.data());
