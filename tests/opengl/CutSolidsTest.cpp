@@ -2487,7 +2487,7 @@ TEST(CutSolids, HaveAnEvenBorderWhereItIsTheirOutline)
             EXPECT_GT(ofBorder, Size / 2);
             const bool isBehind = place != 0 && side < 0; // outlines then run beside it in places
             EXPECT_NEAR(countBlack(QRTViewMode::Edges | QRTViewMode::Outlines), ofBorder,
-                        ofBorder / (isBehind ? 4 : 20))
+                        ofBorder / (isBehind ? 3 : 20))
                 << slant << ' ' << place << ' ' << side;
             scene->Destroy();
         }

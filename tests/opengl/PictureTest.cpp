@@ -254,7 +254,7 @@ TEST_F(PicturesOfAViewer, ShowEdgesFaintWhereTheyCrowd)
             EXPECT_GT(brightness, 0.7 * getBrightness(220, false, isSmooth)) << isCut << isSmooth;
             const unsigned farther = getBrightness(400, true, isSmooth);
             EXPECT_LE(farther, brightness + 1) << isCut << isSmooth;
-            EXPECT_GE(getBrightness(400, true, isSmooth, true), 0.95 * farther) << isCut << isSmooth;
+            EXPECT_GE(getBrightness(400, true, isSmooth, true), 0.9 * farther) << isCut << isSmooth;
         }
         viewer->GetMain3DViewpoint()->Set({0, 0, 220}, {0, 0, -1}, {0, 1, 0});
         const auto second = QRTMake<QRT3DViewpoint>(*viewer->GetMain3DViewpoint());

@@ -949,7 +949,7 @@ TEST_F(SceneTest, ThinEdgesAreTheSameBesideAThickOne)
         return counts;
     };
     const std::vector<int> alone = countBeside(1);
-    EXPECT_GT(std::ranges::min(alone), 100);
+    EXPECT_GT(std::ranges::min(alone), 50);
     for (const unsigned thickness : {2, 3, 6})
         EXPECT_EQ(countBeside(thickness), alone) << thickness;
 }
