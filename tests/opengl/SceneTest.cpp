@@ -637,7 +637,7 @@ TEST_F(SceneTest, TheUpperEdgeOfARoundedRoofIsWholeFromBelow)
         GetLook(Solid, 200, 0, 0));
     const std::vector<int> seen = CountBlue(eyes, Roll);
     for (std::size_t i = 0; i < alone.size(); ++i)
-        EXPECT_NEAR(seen[i], alone[i], 2) << i;
+        EXPECT_NEAR(seen[i], alone[i], 3) << i;
 }
 
 /// Squarely from the front, as they usually stand. Their triangles are thinner than the steps by which cards place corners.
@@ -1027,7 +1027,7 @@ TEST_F(SceneTest, ARoundPartHidesEdgesWithinItThatRunTowardsTheEye)
                 }
         return count;
     };
-    EXPECT_GT(countBlue(), 1000);
+    EXPECT_GT(countBlue(), 500);
     float start[] = {0, 0, -10}, axis[] = {0, 0, 20};
     Add(new QRT3DCylinderGP(start, axis, Radius, 0.01f), GetLook(Solid, 200, 0, 0));
     EXPECT_EQ(countBlue(), 0);

@@ -84,7 +84,8 @@ void main()
     // What stands well before the others, by the measure in which these differ, is none of them.
     const float Alike = 6;               // pixels
     float mean = sum.g / all, spread = sqrt(max(sum.b / all - mean * mean, Alike * Alike));
-    crowd = vec3(max(part - Most, 0), GetDepth(mean - 2.5 * spread), GetDepth(mean - 1.5 * spread));
+    const float Dense = 0.5;             // lines with some pixels between them stay
+    crowd = vec3((part - Most) * smoothstep(Most, Dense, part), GetDepth(mean - 2.5 * spread), GetDepth(mean - 1.5 * spread));
 }
 )";
 
