@@ -1027,7 +1027,7 @@ TEST_F(SceneTest, ARoundPartHidesEdgesWithinItThatRunTowardsTheEye)
                 }
         return count;
     };
-    EXPECT_GT(countBlue(), 500);
+    EXPECT_GT(countBlue(), 100);
     float start[] = {0, 0, -10}, axis[] = {0, 0, 20};
     Add(new QRT3DCylinderGP(start, axis, Radius, 0.01f), GetLook(Solid, 200, 0, 0));
     EXPECT_EQ(countBlue(), 0);

@@ -35,8 +35,7 @@ float GetDepth(float way)
 }
 )";
 
-/// Each cell tells which part of its pixels shows edges, and this times how far they lie, and times the square of that. Coarser levels of
-/// the texture have the means of these.
+/// Each cell tells which part of its pixels shows edges, and this times how far they lie, and times the square of that.
 const char* const CellText = R"(
 #ifdef Samples
 uniform usampler2DMS marks;
@@ -74,8 +73,8 @@ void main()
     vec2 count = vec2(textureSize(cells, 0));
     vec3 sum = vec3(0);
     float squares = 0;
-    for (int i = 0; i < 9; ++i) {        // twice as far apart as the first cells
-        vec3 there = textureLod(cells, (gl_FragCoord.xy + 2 * vec2(i % 3 - 1, i / 3 - 1)) / count, 1).rgb;
+    for (int i = 0; i < 16; ++i) {       // the mean of four cells each: they overlap, so that it matters little where one begins
+        vec3 there = textureLod(cells, (gl_FragCoord.xy + vec2(i % 4, i / 4) - 1.5) / count, 0).rgb;
         sum += there;
         squares += there.r * there.r;
     }
