@@ -52,8 +52,7 @@ void SectionFaceFinder::Find(const Solid& solid, const QRTSectionTree& tree, std
             continue;
         _node = static_cast<std::int32_t>(i);
         FindWaysToPlane();
-        _sidesWithFaces = {};
-        FindSides({}, MakeWindow(solid, height));
+        FindSides(MakeWindow(solid, height));
         for (const bool looksUp : {false, true})
             if (_sidesWithFaces[looksUp])
                 CutAt(solid, looksUp, faces);
@@ -85,44 +84,60 @@ SectionFaceFinder::Window SectionFaceFinder::MakeWindow(const Solid& solid, doub
     return {middle + across + along, middle - across + along, middle - across - along, middle + across - along};
 }
 
-/// Towards which sides the plane has faces in the window, as GoDown finds them.
-void SectionFaceFinder::FindSides(Sides sides, const Window& window)
+/// Down the tree on both sides of the plane at once. `divide` parts the content between the ways that lead on from a node;
+/// `use` takes what comes to an end.
+template <class Content, class Divide, class Use>
+void SectionFaceFinder::GoDown(const Sides& sides, Content content, const Divide& divide, const Use& use) const
 {
-    constexpr std::int32_t Kept = QRTSectionTree::Kept;
+    if (content.empty() || PartsNothing(sides))
+        return;
     const std::int32_t next = std::max(sides.above, sides.below);
-    if (window.empty() || PartsNothing(sides) || (_sidesWithFaces[0] && _sidesWithFaces[1]))
-        return;
-    if (next < 0) {
-        _sidesWithFaces[sides.above != Kept] = true;
-        return;
-    }
+    if (next < 0)
+        return use(sides, std::move(content));
     const Node &node = _tree->nodes[static_cast<std::size_t>(next)],
                &own = _tree->nodes[static_cast<std::size_t>(_node)];
     const double turn = GetTurn(node, own);
     if (AreSame(node, own, turn))
-        return FindSides(turn > 0 ? sides.GoOn(next, node.above, node.below) : sides.GoOn(next, node.below, node.above),
-                         window);
-    Window above, below;
-    for (std::size_t i = 0; i < window.size(); ++i) {
-        const QRTMathPoint &from = window[i], &to = window[i + 1 < window.size() ? i + 1 : 0];
-        const double start = Measure(node, from), end = Measure(node, to);
-        if (start >= -_hair)
-            above.push_back(from);
-        if (start <= _hair)
-            below.push_back(from);
-        if ((start > _hair && end < -_hair) || (start < -_hair && end > _hair)) {
-            const QRTMathPoint met = from + (to - from) * (start / (start - end));
-            above.push_back(met);
-            below.push_back(met);
+        return GoDown(turn > 0 ? sides.GoOn(next, node.above, node.below) : sides.GoOn(next, node.below, node.above),
+                      std::move(content), divide, use);
+    const Sides up = sides.GoOn(next, node.above, node.above), down = sides.GoOn(next, node.below, node.below);
+    Content above, below;
+    divide(node, up, down, content, above, below);
+    GoDown(up, std::move(above), divide, use);
+    GoDown(down, std::move(below), divide, use);
+}
+
+/// Towards which sides the plane has faces in the window.
+void SectionFaceFinder::FindSides(const Window& all)
+{
+    const auto divide = [&](const Node& node, const Sides&, const Sides&, const Window& window, Window& above,
+                            Window& below) {
+        if (_sidesWithFaces[0] && _sidesWithFaces[1])
+            return;
+        for (std::size_t i = 0; i < window.size(); ++i) {
+            const QRTMathPoint &from = window[i], &to = window[i + 1 < window.size() ? i + 1 : 0];
+            const double start = Measure(node, from), end = Measure(node, to);
+            if (start >= -_hair)
+                above.push_back(from);
+            if (start <= _hair)
+                below.push_back(from);
+            if ((start > _hair && end < -_hair) || (start < -_hair && end > _hair)) {
+                const QRTMathPoint met = from + (to - from) * (start / (start - end));
+                above.push_back(met);
+                below.push_back(met);
+            }
         }
-    }
-    const auto isWide = [&](double side) {
-        return std::ranges::any_of(window, [&](const QRTMathPoint& p) { return Measure(node, p) * side > _hair; });
+        const auto isWide = [&](double side) {
+            return std::ranges::any_of(window, [&](const QRTMathPoint& p) { return Measure(node, p) * side > _hair; });
+        };
+        if (!isWide(1))
+            above.clear();
+        if (!isWide(-1))
+            below.clear();
     };
-    if (isWide(1))
-        FindSides(sides.GoOn(next, node.above, node.above), above);
-    if (isWide(-1))
-        FindSides(sides.GoOn(next, node.below, node.below), below);
+    _sidesWithFaces = {};
+    GoDown({}, all, divide,
+           [&](const Sides& sides, const Window&) { _sidesWithFaces[sides.above != QRTSectionTree::Kept] = true; });
 }
 
 /// Whatever becomes of one side becomes of the other, too.
@@ -149,8 +164,7 @@ void SectionFaceFinder::CutAt(const Solid& solid, bool looksUp, std::vector<Sect
     _cutter.Finish(_cut);
     _looksUp = looksUp;
     const std::size_t first = faces.size();
-    if (Part part = Fill(); !part.IsEmpty())
-        GoDown({}, std::move(part), faces);
+    AddFaces(Fill(), faces);
     DropSeams(faces, first);
 }
 
@@ -218,44 +232,33 @@ SectionFaceFinder::Part SectionFaceFinder::Fill() const
     return part;
 }
 
-/// On both sides of the plane at once.
-void SectionFaceFinder::GoDown(Sides sides, Part part, std::vector<SectionFace>& faces)
+/// As far as the other planes leave the part.
+void SectionFaceFinder::AddFaces(Part all, std::vector<SectionFace>& faces) const
 {
     constexpr std::int32_t Kept = QRTSectionTree::Kept;
-    if (part.IsEmpty() || PartsNothing(sides))
-        return;
-    const std::int32_t next = std::max(sides.above, sides.below);
-    if (next < 0) {
+    // A corner shows where this face ends: on one side it isn't one. The sides of a round cut have none between them
+    constexpr double Smooth = 0.98;
+    const auto isKnown = [](const Sides& s) { return s.above < 0 && s.below < 0; };
+    const auto hasFace = [&](const Sides& s) { return s.above != s.below && (s.above != Kept) == _looksUp; };
+    const auto divide = [&](const Node& node, const Sides& up, const Sides& down, const Part& part, Part& above,
+                            Part& below) {
+        std::vector<SectionFace::Side> seam;
+        Split(node, part, above, below, seam);
+        if (std::abs(GetTurn(node, _tree->nodes[static_cast<std::size_t>(_node)])) >= Smooth ||
+            node.above == node.below || (isKnown(up) && isKnown(down) && hasFace(up) == hasFace(down)))
+            return;
+        for (const auto& [from, to, kind] : seam) {
+            above.border.push_back({from, to, kind});
+            below.border.push_back({to, from, kind});
+        }
+    };
+    GoDown({}, std::move(all), divide, [&](const Sides& sides, Part part) {
         if ((sides.above != Kept) != _looksUp)
             return;
         SectionFace& face = faces.emplace_back(SectionFace{_node, _looksUp, _cut.origin, {}, std::move(part.border)});
         for (const auto& triangle : part.triangles)
             face.corners.insert(face.corners.end(), triangle.begin(), triangle.end());
-        return;
-    }
-    const Node &node = _tree->nodes[static_cast<std::size_t>(next)],
-               &own = _tree->nodes[static_cast<std::size_t>(_node)];
-    const double turn = GetTurn(node, own);
-    if (AreSame(node, own, turn))
-        return GoDown(turn > 0 ? sides.GoOn(next, node.above, node.below) : sides.GoOn(next, node.below, node.above),
-                      std::move(part), faces);
-    Part above, below;
-    std::vector<SectionFace::Side> seam;
-    Split(node, part, above, below, seam);
-    const Sides up = sides.GoOn(next, node.above, node.above), down = sides.GoOn(next, node.below, node.below);
-    // A corner shows where this face ends: on one side it isn't one. The sides of a round cut have none between them
-    constexpr double Smooth = 0.98;
-    const auto isKnown = [](const Sides& s) { return s.above < 0 && s.below < 0; };
-    const auto hasFace = [&](const Sides& s) { return s.above != s.below && (s.above != Kept) == _looksUp; };
-    if (std::abs(turn) < Smooth && node.above != node.below &&
-        !(isKnown(up) && isKnown(down) && hasFace(up) == hasFace(down))) {
-        for (const auto& [from, to, kind] : seam) {
-            above.border.push_back({from, to, kind});
-            below.border.push_back({to, from, kind});
-        }
-    }
-    GoDown(up, std::move(above), faces);
-    GoDown(down, std::move(below), faces);
+    });
 }
 
 void SectionFaceFinder::Split(const Node& node, const Part& part, Part& above, Part& below,

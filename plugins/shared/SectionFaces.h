@@ -49,7 +49,7 @@ private:
         std::vector<std::array<QRTMathPointf, 3>> triangles;
         std::vector<SectionFace::Side> border;
 
-        bool IsEmpty() const { return triangles.empty() && border.empty(); }
+        bool empty() const { return triangles.empty() && border.empty(); }
     };
     struct Sides // what lies on both sides of the plane: nodes, or what becomes of it
     {
@@ -64,11 +64,13 @@ private:
 
     void FindWaysToPlane();
     Window MakeWindow(const Solid& solid, double height) const;
-    void FindSides(Sides sides, const Window& window);
+    template <class Content, class Divide, class Use>
+    void GoDown(const Sides& sides, Content content, const Divide& divide, const Use& use) const;
+    void FindSides(const Window& all);
     bool PartsNothing(const Sides& sides) const;
     void CutAt(const Solid& solid, bool looksUp, std::vector<SectionFace>& faces);
     Part Fill() const;
-    void GoDown(Sides sides, Part part, std::vector<SectionFace>& faces);
+    void AddFaces(Part all, std::vector<SectionFace>& faces) const;
     void Split(const QRTSectionTree::Node& node, const Part& part, Part& above, Part& below,
                std::vector<SectionFace::Side>& seam) const;
     bool AreSame(const QRTSectionTree::Node& a, const QRTSectionTree::Node& b, double turn) const;
