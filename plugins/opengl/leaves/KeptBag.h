@@ -33,6 +33,12 @@ struct KeptBag
     Frame frame;                             ///< that it stood in
     std::uint64_t frameChanges;              ///< of the list, when its frames were looked at last
 
+    /// In another stream, with the same frames at the same place: they follow the same matrices.
+    bool StandsAs(const KeptBag& other) const
+    {
+        return version == other.version && firstFrame == other.firstFrame && endFrame == other.endFrame &&
+               frame == other.frame && frameChanges == other.frameChanges;
+    }
     /// Notes the matrices of a stream. False: the frames aren't those that follow from them.
     bool FindNodes(const QRTWholeBag& bag, std::uint32_t stream, const std::vector<Frame>& frames);
     /// Where the nodes stand when the bag stands here; `places` takes them.

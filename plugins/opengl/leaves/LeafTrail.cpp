@@ -326,15 +326,22 @@ void LeafTrail::EndBag(const QRTWholeBag& bag, bool isComplete)
                  .nodeOfFrames = {},
                  .frame = open.frame,
                  .frameChanges = _path.list ? _path.list->frameChanges : 0};
-    if (!kept.FindNodes(bag, _stream, seen.frames))
-        return;
     const auto isBefore = [](const KeptBag& a, const KeptBag& b) {
         return a.firstStep < b.firstStep || (a.firstStep == b.firstStep && a.endStep > b.endStep);
     };
     const auto same = std::ranges::equal_range(seen.bags, kept, isBefore); // bags that hold nothing but each other
     const auto known = std::ranges::find(same, kept.number, &KeptBag::number);
+    const bool addsOthers = HoldsAny(_replacements, kept); // than in the streams before
+    if (known != same.end() && !addsOthers && known->StandsAs(kept)) {
+        known->streams |= kept.streams;
+        known->round = kept.round;
+        known->updates = kept.updates;
+        return;
+    }
+    if (!kept.FindNodes(bag, _stream, seen.frames))
+        return;
     if (known != same.end()) {
-        if (!HoldsAny(_replacements, kept)) // else it adds other steps in those streams
+        if (!addsOthers)
             kept.streams |= known->streams;
         *known = std::move(kept);
         return;
