@@ -2,11 +2,12 @@
 
 class QRTBaseUnknown;
 
-/// A bracket around the handling of one input: what is sent inside it lives until the outermost one closes. -1 opens,
-/// 0 closes; a close without an open does nothing. The application's loop opens one around each thing that it does.
+/// Marks where the handling of one input begins (-1) and ends (0). Such pairs may stand in each other; what is sent within lives
+/// until the outermost one ends. An end without a beginning does nothing. The application's loop puts such a pair around each
+/// thing that it does.
 void QRTNotifierTransactionMode(int mode, int = 0);
 
-/// The same for a scope.
+/// Marks the beginning when it is made, and the end when it is destroyed.
 class QRTNotifierTransaction
 {
 public:
@@ -18,8 +19,8 @@ public:
 
 struct QRTCleaner
 {
-    /// Gives up one reference; null is ignored. Objects go in the order handed in, and what their destructors hand in
-    /// goes with them. Handed in outside any bracket, an object waits for the next outermost close or the end of the
-    /// loop's turn: so a sender hands in its notification right before it sends it.
+    /// Releases one reference of the object when the outermost pair ends, in the order of the calls. Destructors may hand in more
+    /// objects, which are released then, too. Outside of any pair an object waits until the next one ends, or the loop ends its
+    /// turn: so a sender hands in its notification right before it sends it. Null is ignored.
     static void DeleteOnTransactionEnd(QRTBaseUnknown* object);
 };

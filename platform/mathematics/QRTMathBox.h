@@ -2,7 +2,7 @@
 
 #include "mathematics/QRTMathPoint.h"
 
-/// The corners with the smallest and the largest coordinates.
+/// A box along the axes, given by the corners with the smallest and the largest coordinates.
 struct QRTMathBox
 {
     QRTMathPoint low, high;

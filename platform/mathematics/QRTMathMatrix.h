@@ -39,8 +39,9 @@ public:
 
     double InfiniteNorm() const; ///< largest sum of absolute values in a row
 
-    /// Reads a symmetric matrix; 3, or 0 when it is not finite. The values ascend; the directions are unit and
-    /// perpendicular also for equal or zero values, each with its largest component positive.
+    /// Computes the eigenvalues and eigenvectors of a symmetric matrix. Answers 3, or 0 when the matrix isn't finite. The values
+    /// ascend. The vectors have length 1 and are square to each other, also for equal or zero values; the largest component of
+    /// each is positive.
     int EigenVectors(double values[3], QRTMathDirection vectors[3]) const;
 
 private:

@@ -30,7 +30,7 @@ struct ArrayAllocator
     bool operator==(const ArrayAllocator&) const = default;
 };
 
-/// Of which a body may need millions.
+/// A vector of values of which a body may need millions.
 template <class Value>
 using LargeVector = std::vector<Value, ArrayAllocator<Value>>;
 

@@ -11,7 +11,7 @@ class QRTILockBytes2 : public QRTBaseUnknown
     QRTDeclareClass(QRTILockBytes2, QRTBaseUnknown)
 public:
     virtual HRESULT ReadAt(std::uint64_t offset, void* data, std::uint64_t size,
-                           std::uint64_t* done) = 0; ///< short at the end, still S_OK
+                           std::uint64_t* done) = 0; ///< reads less than that at the end, and answers S_OK there, too
     virtual HRESULT WriteAt(std::uint64_t offset, const void* data, std::uint64_t size, std::uint64_t* done) = 0;
     virtual HRESULT SetSize(std::uint64_t size) = 0;
     virtual HRESULT Flush() = 0;
@@ -20,9 +20,11 @@ public:
     virtual HRESULT Close(int = 0) = 0;                           ///< lets go of the file until the next use
 };
 
-/// On the caller's block, which stays the caller's and does not grow; null, 0: empty and growing.
+/// Makes bytes on a block of the caller, which stays the caller's and doesn't grow. With null and 0 they are empty, and grow.
 HRESULT QRTCreateMemILockBytes(void* block, std::uint64_t size, QRTILockBytes2*& out);
-/// The file appears with the first write. A storage that is made on them is written beside it until its Commit.
+/// Makes bytes in a file, which appears with the first write. A storage that is made on them is written beside it until its
+/// Commit.
 HRESULT QRTCreateFileILockBytes2(const QRTUnicodeString& path, QRTILockBytes2*& out);
-/// The caller calls free. What grew by itself is empty then; of a caller's block this is a copy.
+/// Gives the bytes in memory; the caller calls free. Bytes that grew by themselves are empty then. Of a caller's block this is a
+/// copy.
 HRESULT QRTGetMemFromILockBytes(QRTILockBytes2* bytes, void*& block, std::size_t& size);

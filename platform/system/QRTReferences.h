@@ -13,8 +13,8 @@ inline std::uint32_t QRTAddReference(std::atomic<std::uint32_t>& references) ///
 /// Stands for the count of an object that ends: who holds it for a moment meanwhile does not end it again.
 inline constexpr std::uint32_t QRTEndingReferences = 1u << 31;
 
-/// For who knows an object that others hold, on any thread. False: its last reference has gone, and whoever had it has
-/// done with the object.
+/// Adds a reference to an object that only others hold, maybe on other threads. False: its last reference has gone, and whoever
+/// had it has done with the object.
 inline bool QRTAddReferenceToLiving(std::atomic<std::uint32_t>& references)
 {
     std::uint32_t count = references.load(std::memory_order_acquire);
@@ -24,7 +24,7 @@ inline bool QRTAddReferenceToLiving(std::atomic<std::uint32_t>& references)
     return false;
 }
 
-/// False: it is the last one, which is for the object's own Release to take back.
+/// Takes a reference back, unless it is the last one. False: it is, and the object's own Release must take it back.
 inline bool QRTDropReferenceUnlessLast(std::atomic<std::uint32_t>& references)
 {
     std::uint32_t count = references.load(std::memory_order_relaxed);
@@ -34,7 +34,7 @@ inline bool QRTDropReferenceUnlessLast(std::atomic<std::uint32_t>& references)
     return false;
 }
 
-/// The new count; at 0 the object is deleted.
+/// Takes a reference back and answers the new count. At 0 the object is deleted.
 template <class Object>
 std::uint32_t QRTDropReference(std::atomic<std::uint32_t>& references, Object* object)
 {

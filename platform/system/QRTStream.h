@@ -16,9 +16,11 @@ struct QRTStgElement
 class QRTStream
 {
 public:
-    virtual HRESULT Read(void* data, std::uint64_t size, std::uint64_t* done) = 0; ///< short at the end, still S_OK
-    virtual HRESULT Write(const void* data, std::uint64_t size, std::uint64_t* done) = 0; ///< grows the stream
-    virtual HRESULT Seek(std::int64_t offset, int origin, std::uint64_t* position) = 0;   ///< 0 start, 1 here, 2 end
+    /// Reads less than that at the end, and answers S_OK there, too.
+    virtual HRESULT Read(void* data, std::uint64_t size, std::uint64_t* done) = 0;
+    /// The stream grows as far as needed.
+    virtual HRESULT Write(const void* data, std::uint64_t size, std::uint64_t* done) = 0;
+    virtual HRESULT Seek(std::int64_t offset, int origin, std::uint64_t* position) = 0; ///< 0 start, 1 here, 2 end
     virtual HRESULT SetSize(std::uint64_t size) = 0;
     virtual HRESULT Stat(QRTStgElement& element) = 0;
     virtual HRESULT SetType(int type, int blockSize) = 0; ///< a hint; S_OK

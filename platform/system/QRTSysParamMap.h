@@ -5,7 +5,7 @@ class QRTSysParamMap
 {
 public:
     QRTSysParamMap(QRTSysParamMap** head, const char* const* names); ///< {parameter, key, null}; joins the list
-    ~QRTSysParamMap();                                               ///< leaves it
+    ~QRTSysParamMap();                                               ///< leaves the list
     QRTSysParamMap(const QRTSysParamMap&) = delete;
     QRTSysParamMap& operator=(const QRTSysParamMap&) = delete;
 

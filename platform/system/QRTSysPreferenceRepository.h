@@ -18,15 +18,16 @@ public:
     static QRTSysPreferenceRepository* GetPreferenceRepository(const QRTString& name);
     ~QRTSysPreferenceRepository();
 
-    /// 1: "unsigned int", "int", "float" or "QRTString", exactly.
+    /// 1: the key has a value of exactly this type: "unsigned int", "int", "float" or "QRTString".
     int IsPresent(const QRTString& key, const char* type) const;
 
-    /// T: unsigned, int, float, QRTString. E_FAIL, nothing written: absent, another type, fewer than `count` stored.
+    /// Reads `count` values. T is unsigned, int, float or QRTString. E_FAIL: the key is missing, or has another type or fewer
+    /// values; nothing is written then.
     template <class T>
     HRESULT ReadPreference(const QRTString& key, T* values, int count = 1) const;
     template <class T>
     HRESULT WritePreference(const QRTString& key, const T* values, int count = 1);
-    HRESULT DelPreference(const QRTString& key); ///< absent: S_FALSE
+    HRESULT DelPreference(const QRTString& key); ///< S_FALSE: there was no such key
     HRESULT SaveRepository(const char* file = nullptr);
 
 private:

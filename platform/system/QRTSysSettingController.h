@@ -16,7 +16,7 @@ public:
 
     virtual HRESULT Commit(int = 0);
     virtual HRESULT Rollback();
-    virtual HRESULT ResetToAdminValues(const char* const* parameters, int count); ///< null, 0: all
+    virtual HRESULT ResetToAdminValues(const char* const* parameters, int count); ///< null and 0: all parameters
     virtual HRESULT SaveRepository(const char* file);
     virtual HRESULT ReloadValues(); ///< hook of controllers that keep copies; the base answers S_OK and never calls it
     virtual HRESULT Dump(const char* const* parameters, unsigned count); ///< values and locks to the log; null, 0: all

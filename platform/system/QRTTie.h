@@ -13,7 +13,7 @@ struct QRTLivingTies
                       std::atomic<std::uint32_t>& references);
     static void Leave(QRTBaseUnknown* object, QRTBaseUnknown* tie);
 
-    /// The living one, else a new one. Nobody sees it before it is whole, and no other thread makes a second one.
+    /// Answers the living one, or makes a new one. Nobody sees it before it is whole, and no other thread makes a second one.
     static QRTBaseUnknown* Link(QRTBaseUnknown* object, const QRTGUID& id, QRTBaseUnknown* (*make)(QRTBaseUnknown*));
 };
 
@@ -36,7 +36,7 @@ public:
         _object->Release();
     }
 
-    // These answer for the object.
+    // These calls go to the object.
     using Interface::QueryInterface;
     HRESULT QueryInterface(const QRTGUID& id, void** out) override { return _object->QueryInterface(id, out); }
     QRTBaseUnknown* GetImpl(int = 0) const override { return _object->GetImpl(); }

@@ -4,7 +4,8 @@
 
 // What the screen and the machine say of themselves.
 
-/// False and all 0 without a display: callers keep 1 unit a millimetre. A density is 0 when the screen doesn't tell.
+/// The size and density of the screen. Without a display the answer is false and all are 0: callers keep 1 unit a millimetre. A
+/// density is 0 when the screen doesn't tell.
 bool QRTGetScreenMeasures(int& width, int& height, int& dpiX, int& dpiY);
 int QRTGetMouseButtonCount(); ///< 0 without a display
 

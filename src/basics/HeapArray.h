@@ -8,8 +8,8 @@
 
 namespace QRTInternal {
 
-/// Of plain values that nobody fills before they are written. A long one grows without a copy: the system gives its pages a
-/// new place.
+/// An array of plain values, which aren't filled before somebody writes them. A long one grows without a copy: the system gives
+/// its pages a new place.
 template <class T>
 class HeapArray
 {
@@ -24,7 +24,7 @@ public:
     }
     ~HeapArray() { std::free(_values); }
 
-    void Resize(std::size_t count) ///< its values stay
+    void Resize(std::size_t count) ///< the values that it has stay
     {
         void* const resized = std::realloc(_values, count * sizeof(T));
         if (!resized)

@@ -28,7 +28,7 @@ public:
         if (_used && _used->SubReference() == 0) // else others hold it, maybe on other threads
             _used->Destroy();
     }
-    static InUse Take(T* used) ///< takes over what the caller holds
+    static InUse Take(T* used) ///< takes the caller's reference over
     {
         InUse taken;
         taken._used = used;
@@ -38,7 +38,7 @@ public:
     T* Get() const { return _used; }
     T* operator->() const { return _used; }
     explicit operator bool() const { return _used != nullptr; }
-    T* Share() const ///< held once more, by the caller
+    T* Share() const ///< adds a reference for the caller
     {
         if (_used)
             _used->AddReference();

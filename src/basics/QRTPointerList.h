@@ -6,7 +6,7 @@ namespace QRTInternal {
 class ListIndex;
 }
 
-/// The work behind `list`, the same for all that its elements may be. One pointer, null until something is added:
+/// What `list` does, whatever its elements are. A list takes one pointer, which is null until something is added:
 ///
 ///     block:  | count, first, cursor, size, gaps | free … | elements … | free … | index |
 ///
@@ -57,9 +57,9 @@ protected:
     void RemovePosition(int position);
     void Free();
 
-    /// Side by side, for who changes them. Takes no memory.
+    /// Closes the gaps, so that the elements stand side by side, and answers the first one. Needs no memory.
     void** Compact();
-    void Truncate(int count) { _block->count = count; } ///< after Compact
+    void Truncate(int count) { _block->count = count; } ///< call Compact first
 
     void GrowFreeSlotsAfter();
     void GrowFreeSlotsBefore();
@@ -77,8 +77,9 @@ private:
         std::int32_t count = 0;
         std::int32_t first = 0; // the first element's slot
         std::int32_t cursor = 0;
-        std::uint8_t size = 0; // for 2^size - 1 slots, which with this head leaves nothing of an allocation unused
-        bool gaps = false;     // between the elements; const operations close them, so other threads may be looking
+        std::uint8_t size = 0; // the block has 2^size - 1 slots, and fills with this head all that the heap gives
+        // Some slots between the elements are free. Const operations close them, so other threads may be looking.
+        bool gaps = false;
 
         void** Slots() { return reinterpret_cast<void**>(this + 1); }
         int SlotCount() const { return (1 << size) - 1; }

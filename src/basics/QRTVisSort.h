@@ -20,7 +20,7 @@ void QRTVisHeapSort(T* values, int count, std::type_identity_t<QRTVisCompare<T>>
 template <class T>
 void QRTVisHeapSort(T* values, int count, int* permutation = nullptr, int mode = 0);
 
-/// The same for records that stand one after another. The permutation counts values: it has m * count entries.
+/// Sorts records that stand one after another. The permutation counts values: it has m * count entries.
 template <class T>
 void QRTVisHeapSortM(T* records, int m, int count, std::type_identity_t<QRTVisCompareRecords<T>> compare,
                      int* permutation = nullptr, int mode = 0);
@@ -35,22 +35,22 @@ void QRTVisHeapSortMOpt(T** records, int m, int count, std::type_identity_t<QRTV
 template <class T>
 void QRTVisHeapSortMOpt(T** records, int m, int count, int* permutation = nullptr, int mode = 0);
 
-/// The same; equal records keep their order.
+/// Sorts pointers to records as QRTVisHeapSortMOpt does, but equal records keep their order.
 template <class T>
 void QRTVisInsertionSortMOpt(T** records, int m, int count, std::type_identity_t<QRTVisCompareRecords<T>> compare,
                              int* permutation = nullptr, int mode = 0);
 template <class T>
 void QRTVisInsertionSortMOpt(T** records, int m, int count, int* permutation = nullptr, int mode = 0);
 
-/// Of doubles and of their records: -1, 0 or 1. What is no number equals every other value, and differs in a record.
+/// Compare doubles, and records of doubles: -1, 0 or 1. What is no number equals every other value, and differs in a record.
 int QRTVisCompareDoubles(const double& a, const double& b);
 int QRTVisCompareDoubleKeys(const double* a, const double* b, int m);
 
-/// Ascending. Each entry of `indexes`, which may be null, tells where the value that began there has gone.
+/// Sorts in ascending order. Each entry of `indexes`, which may be null, tells where the value that began there has gone.
 void QRTVisSortWithIndexes(double* values, int count, int* indexes);
 
-/// The permutation tells the other way round: permutation[new position] = starting position. With a mode other than 0 it
-/// holds a number for every record, which goes where the record goes. Not for doubles.
+/// Sorts pointers to records. The permutation tells the other way round: permutation[new position] = starting position. With a
+/// mode other than 0 it holds a number for every record, which goes where the record goes. Not for doubles.
 template <class T>
 void QRTVisIntroSortMOpt(T** records, int m, int count, std::type_identity_t<QRTVisCompareRecords<T>> compare,
                          int* permutation = nullptr, int mode = 0);

@@ -2,14 +2,14 @@
 
 #include <cstddef>
 
-/// Small arrays come from the library's memory pools, larger ones from the heap. Whoever gives an array back says its size
-/// again, which is written down nowhere. Null: no memory.
+/// Small arrays come from the library's memory pools, larger ones from the heap. Whoever gives an array back must tell its size
+/// again, since nobody else knows it. Null: there is no memory.
 class QRTVizArrayPool
 {
 public:
     static void* AllocateArray(std::size_t size); ///< null also for 0 bytes
     static void FreeArray(std::size_t size, void* array);
-    static void* AllocateVolatileArray(std::size_t size); ///< for arrays that soon go again
+    static void* AllocateVolatileArray(std::size_t size); ///< for arrays that are given back soon
     static void FreeVolatileArray(std::size_t size, void* array);
 };
 

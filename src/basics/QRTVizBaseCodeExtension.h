@@ -7,7 +7,7 @@
 class QRTBaseUnknown;
 class QRTVizBaseCodeExtensionID;
 
-/// Hosts set it before several threads of theirs read scenes. The library is ready for that without it.
+/// Hosts may set this before several threads of theirs read scenes. The library doesn't need it: any thread may ask at any time.
 extern int CodeExtensionUseMultiPro;
 
 /// Base of the protocols: abstract services that other code offers for a class of objects, found at run time.
@@ -30,10 +30,11 @@ public:
     /// the catalogue names is loaded when nobody has registered yet. Null: none. The caller releases it.
     static QRTVizBaseCodeExtension* GetExt(const QRTVizBaseCodeExtensionID* protocol, QRTBaseUnknown* object);
     static QRTVizBaseCodeExtension* GetExt(const QRTVizBaseCodeExtensionID* protocol, QRTVizBaseIUnknown* object);
-    /// The same for exactly this class, without an object.
+    /// The extension that offers the protocol for this class itself, and not for one of its bases. Null: none. The caller
+    /// releases it.
     static QRTVizBaseCodeExtension* GetExt(const QRTVizBaseCodeExtensionID* protocol, const char* className);
 
-    /// Grows whenever such a question may have another answer than before.
+    /// A number that grows whenever GetExt may answer something else than before.
     static unsigned CountChanges();
 
     /// The object for which the extension was last handed out to this thread: a QRTBaseUnknown or a QRTVizBaseIUnknown, as

@@ -30,12 +30,12 @@ public:
 
     /// The one living extension with one more reference, or a new one. Null: nobody can make it.
     QRTVizBaseCodeExtension* GetInstance();
-    void SetInstance(QRTVizBaseCodeExtension* extension); ///< not counted; null forgets it
+    void SetInstance(QRTVizBaseCodeExtension* extension); ///< adds no reference; null forgets the extension
 
 private:
     friend class QRTVizBaseCodeExtension;
 
-    // Under the registry's lock.
+    // Call these only under the registry's lock.
     QRTVizBaseCodeExtension* GetLiving() const; // with one more reference
     void Connect(QRTVizBaseCodeExtension* extension);
 

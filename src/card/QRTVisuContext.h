@@ -19,7 +19,7 @@ class QRTVisuContext
 public:
     virtual void MakeCurrent() = 0; ///< on this thread
     virtual void BuildCharacterFont() = 0;
-    virtual void ReleaseSensitiveData() = 0; ///< what lives in the context, which is current
+    virtual void ReleaseSensitiveData() = 0; ///< frees what lives in the context, which must be current
     virtual QRTVisGPUStorageManager* GetGPUStorageManager();
     virtual QRTVisTexturesStorageManager* GetTexturesStorageManager();
     virtual void FlushStateMachine();
@@ -28,7 +28,7 @@ public:
     short HasSharedcontext() const { return _partner != nullptr; }
     /// Contexts bring the format of their pixels along, so a device takes any. 0 without one.
     short SetDCPixelFormat(QRTNativeDevice* device, int) const { return device != nullptr; }
-    QRTCharacterFont* GetCharacterFont() const; ///< its own, else its partner's
+    QRTCharacterFont* GetCharacterFont() const; ///< its own font, or else that of its partner
     QRTNativeDevice* GetDevice() const { return _device; }
     void SetDevice(QRTNativeDevice* device) { _device = device; }
     QRTVisuStateMachine* GetStateMachine() const { return _stateMachine.get(); }

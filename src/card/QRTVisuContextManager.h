@@ -43,16 +43,17 @@ public:
     short UnsetCurrentContext(QRTVisuContext* context); ///< 0: an outer caller still uses it
     QRTVisuContext* GetCurrentContext() const;
     int IsThereACurrentContext() const;
-    QRTVisuContext* GiveExistingContext(std::uint32_t thread) const; ///< its own, else any; null: it never drew
+    /// The thread's context, or else any; null: the thread has never drawn.
+    QRTVisuContext* GiveExistingContext(std::uint32_t thread) const;
 
-    /// Who draws in between notes what the thread has before, and resumes that after his last UnsetCurrentContext.
+    /// What a thread has current. Whoever draws in between notes it before, and resumes it after the last UnsetCurrentContext.
     struct Current
     {
         QRTVisuContext* context = nullptr;
         int count = 0;
     };
     Current GetCurrent() const;
-    void Resume(const Current& former); ///< unless it has ended
+    void Resume(const Current& former); ///< makes the former context current again, unless it has ended
 
     /// Makes a context current for a moment, whatever this thread is at, and gives the thread its own one back. False:
     /// another thread uses it, or has the turn to draw.
@@ -74,7 +75,8 @@ public:
         bool _isReady = false;
     };
 
-    /// Of a thread that computes for long in the middle of a picture. Where threads take turns others draw while it lives.
+    /// For a thread that computes for long in the middle of a picture. Where threads take turns, others may draw as long as such
+    /// an object lives.
     class Break
     {
     public:
@@ -99,7 +101,7 @@ private:
         std::uint32_t thread = 0;
     };
 
-    /// Comes before all locks: who has it may need any of them.
+    /// Takes the turn to draw. Do so before you lock anything: whoever has the turn may need any lock.
     Turn TakeTurn() const;
     static Turn& GetTurnOfThread(); ///< while it has a context
     void NoteKind(const QRTVisuContext* context);

@@ -44,7 +44,7 @@ public:
                _pixelType == other._pixelType;
     }
 
-    // Of shadow maps, set by the pass that draws them
+    // These are for shadow maps alone. The pass that draws them sets them
     std::uint32_t blurLevels = 0;
     float blurSize = 0;
     std::uint32_t comparison = 0;

@@ -12,8 +12,9 @@ public:
     static constexpr int Most = 6;
 
     void Set(int count, const float* points, const float* normals,
-             int mode);                                  ///< the first six; without arrays the former stay
-    int Get(float** points, float** normals, int* mode); ///< how many; the arrays stay its own
+             int mode); ///< takes the first six planes. Without arrays the planes stay as they are
+    /// Answers the number of planes. The arrays stay this object's.
+    int Get(float** points, float** normals, int* mode);
     void Clear() { _count = 0; }
     bool operator==(const CuttingPlanes&) const = default;
 
@@ -27,8 +28,8 @@ private:
 class CullingBox
 {
 public:
-    void Set(int count, const float* points, const float* normals); ///< other counts than six: no box
-    void Get(QRTMathPointf** points, QRTMathDirectionf** normals);  ///< the arrays stay its own
+    void Set(int count, const float* points, const float* normals); ///< there is a box only if `count` is 6
+    void Get(QRTMathPointf** points, QRTMathDirectionf** normals);  ///< the arrays stay this object's
     int GetCount() const { return _count; }
 
 private:

@@ -17,12 +17,12 @@ struct KeptStretch
     bool IsEntry() const { return outwards != QRTMathVector(); }
 };
 
-/// Of the line from a to b, what lies in one of these convex parts: in order, and joined where they touch. What lies so little
-/// beyond a side, in the unit of its measure, counts as kept.
+/// The stretches of the line from a to b that lie in one of these convex parts, in order, and joined where they touch. What lies
+/// so little beyond a side, in the unit of its measure, counts as kept.
 std::vector<KeptStretch> GetKeptStretches(const QRTMathPoint& a, const QRTMathPoint& b,
                                           const std::vector<std::vector<HalfSpace>>& parts, double tolerance = 0);
 
-/// What lies in a stretch of both.
+/// The stretches that both lists have in common.
 std::vector<KeptStretch> GetCommonStretches(const std::vector<KeptStretch>& first,
                                             const std::vector<KeptStretch>& second);
 

@@ -24,17 +24,18 @@ struct HalfSpace
     }
     double Measure(const QRTMathPoint& point) const { return outwards * QRTMathVector(point) + offset; }
     HalfSpace GetOther() const { return {-outwards, -offset}; }
-    HalfSpace CarryBack(const QRT4x4Matrix& matrix) const; ///< of the points that the matrix carries into this one
+    /// Answers all points that the matrix carries into this half-space.
+    HalfSpace CarryBack(const QRT4x4Matrix& matrix) const;
 };
 
 bool Clip(Polygon& polygon, const HalfSpace& kept); ///< true: an edge was cut
 
-void RemoveDuplicates(Polygon& polygon); ///< neighbours at the same place
+void RemoveDuplicates(Polygon& polygon); ///< of neighbours in the same place one remains
 void RemoveCollinear(Polygon& polygon);
-bool IsEar(const Polygon& polygon, int before); ///< the corner behind that point can be cut off
+bool IsEar(const Polygon& polygon, int before); ///< true: the corner after the point `before` can be cut off
 bool HasCorner(const Polygon& polygon, int before);
 
 std::vector<Triangle> FillByEars(Polygon polygon);
-std::vector<Triangle> FillAsFan(Polygon polygon); ///< of convex ones
+std::vector<Triangle> FillAsFan(Polygon polygon); ///< for convex polygons alone
 
 } // namespace QRTInternal

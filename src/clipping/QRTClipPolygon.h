@@ -12,16 +12,18 @@ bool QRTClipPolygonByPlane(QRTVizIntList& polygon, const double plane[4]); ///< 
 bool QRTIntersectSegmentWithPlane(const double plane[4], const QRTMathPointf& from, const QRTMathPointf& to,
                                   double tolerance, QRTMathPointf& point);
 void QRTInsertClipPoint(QRTVizIntList& polygon, int place,
-                        const QRTMathPointf& point); ///< past the last one: behind it
+                        const QRTMathPointf& point); ///< a place past the last point adds the new one at the end
 
-// Both parts of a triangle that the plane crosses; false, and nothing appended, when it doesn't. The plane is turned round
+// Divide a triangle by a plane and append the triangles of both parts. False: the plane doesn't cross the triangle, and nothing
+// was appended. `plane` points the other way afterwards
 bool QRTSplitAndFanPolygon(QRTVizIntList& work, const float triangle[9], double plane[4], QRTVizIntList& triangles);
 bool QRTSplitAndTriangulatePolygon(QRTVizIntList& work, const float triangle[9], double plane[4],
                                    QRTVizIntList& triangles);
 
 void QRTTriangulatePolygonAsFan(const QRTVizIntList& polygon, QRTVizIntList& triangles);
-void QRTTriangulatePolygonByEars(QRTVizIntList& polygon, QRTVizIntList& triangles); ///< uses the polygon up
-bool QRTIsEarOfPolygon(const QRTVizIntList& polygon, int i);                        ///< the corner behind point i
+/// The polygon's own points are used up.
+void QRTTriangulatePolygonByEars(QRTVizIntList& polygon, QRTVizIntList& triangles);
+bool QRTIsEarOfPolygon(const QRTVizIntList& polygon, int i); ///< true: the corner after point i can be cut off
 void QRTRemoveDuplicateClipPoints(QRTVizIntList& polygon);
 void QRTRemoveCollinearClipPoints(QRTVizIntList& polygon);
 void QRTCopyClipBuffer(QRTVizIntList& target, const QRTVizIntList& source);

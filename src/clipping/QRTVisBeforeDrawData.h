@@ -48,7 +48,7 @@ void QRTVisAcquireBeforeDrawList();
 void QRTVisReleaseBeforeDrawList();
 QRTVisBeforeDrawList* QRTVisGetBeforeDrawList(); ///< null: nobody uses it
 void QRTVisRegisterBeforeDrawData(QRTVisBeforeDrawList* list,
-                                  QRTVisBeforeDrawData* data); ///< null and known data: nothing
+                                  QRTVisBeforeDrawData* data); ///< ignores null, and what is on the list already
 void QRTVisClearBeforeDrawList(QRTVisBeforeDrawList* list);
 void QRTVisFlushBeforeDrawList(
-    QRTVisBeforeDrawList* list); ///< runs all; what is registered meanwhile waits for the next time
+    QRTVisBeforeDrawList* list); ///< does everything on the list. What is added meanwhile waits for the next call

@@ -27,17 +27,19 @@ public:
     virtual HRESULT GetSectionCount(int& count) const;
     virtual HRESULT GetSectionPlane(int section, QRTMathPlane& plane, QRTMathVector& towardsRemoved) const;
 
-    /// Whether a cell may cross the section; the distances of its vertices are measured towards the removed side.
+    /// 1: the cell may cross the section. `d0` to `d3` become the distances of its vertices from the plane, above 0 on the
+    /// removed side.
     virtual int IsTetrahedronIntersectingSection(int section, const QRTVisTetrahedron* tetrahedron, double& d0,
                                                  double& d1, double& d2, double& d3) const;
-    /// 0: all lie beyond one end of the section. Null entries count as beyond.
+    /// 0: all points lie beyond the same end of the section. A null entry counts as a point there.
     virtual int AreIntersectionPointsInsideSection(int section, const QRTVisPolyhedronVertex* const points[4]) const;
-    /// Whether a triangle of points that know their sections lies on this one, which has that number in its filter.
+    /// 1: the triangle lies on the section. `geometry` is the number that this object has in its filter. The points know on which
+    /// sections they lie.
     virtual int IsTriangleInsideSection(int geometry, int section, const QRTVisPolyhedronVertex* a,
                                         const QRTVisPolyhedronVertex* b, const QRTVisPolyhedronVertex* c) const;
     virtual unsigned GetBiggestCoordinate() const;
 
-    /// One of its own with the same letter, which nobody will change. The caller releases it.
+    /// A copy that nobody will change. It has the same letter. The caller releases it.
     virtual QRTVisClippingGeom* Freeze() const = 0;
 
     l_QRTVisClippingGeom* GetLetter() const { return _letter.Get(); }
@@ -49,7 +51,7 @@ protected:
     void SetLetter(l_QRTVisClippingGeom* letter); ///< shares it, and tells the filters
 
 private:
-    friend class QRTVisClippingSectionsFilter; // enters and leaves itself
+    friend class QRTVisClippingSectionsFilter; // adds itself to `_filters`, and removes itself
 
     QRTRef<l_QRTVisClippingGeom> _letter;
     std::vector<QRTVisClippingSectionsFilter*> _filters;

@@ -28,18 +28,20 @@ public:
         virtual ~WalkState() = default;
     };
     void PushLetter(l_QRTVisFilter* letter, std::unique_ptr<WalkState> state = nullptr); ///< a null letter is ignored
-    void PopLetter();                                        ///< the top one, whichever filter asks
-    WalkState* GetState(const l_QRTVisFilter& letter) const; ///< of its last push; null: none
+    void PopLetter(); ///< removes the top one, whichever filter asks for it
+    /// The state that came with its last push; null: there is none.
+    WalkState* GetState(const l_QRTVisFilter& letter) const;
 
-    // Asked and told from the top down, told of the end from the bottom up.
+    // The first two ask the filters from the top down, the last one tells them from the bottom up.
     int IsFiltered(QRTRep& rep, QRTRepRender& render);
     void FilterRepresentation(QRTRep& rep, QRTRepRender& render);
     void EndFilterRepresentation(QRTRep& rep, QRTRepRender& render);
 
     enum LayerMode { ReplaceLayers = 0, MergeLayers = 1 };
-    void PushLayerFilter(const unsigned char table[1024], int mode); ///< modes: those above; others push nothing
+    /// `mode` is a LayerMode; other numbers push nothing.
+    void PushLayerFilter(const unsigned char table[1024], int mode);
     void PopLayerFilter();
-    void GetLayerFilter(unsigned char table[1024]) const; ///< the top one; without any nothing is hidden
+    void GetLayerFilter(unsigned char table[1024]) const; ///< the table on top. Without any table no layer is hidden
 
     const QRTList<l_QRTVisFilter>& GetLetters() const { return _letters; }
 

@@ -7,8 +7,8 @@
 
 #include <mutex>
 
-/// What renders and drivers get. Everything is worked out when it is first asked for, from any thread, under the letter's lock,
-/// and then stays.
+/// What renders and drivers get of a filter that cuts by sections. Everything is worked out when it is first asked for, from any
+/// thread, under the letter's lock, and then stays.
 class l_QRTVisClippingSectionsFilter : public CuttingLetter
 {
 public:

@@ -61,14 +61,14 @@ public:
     /// Does it remove all of the leaf, though that touch what stays?
     virtual bool RemovesWhole(const QRTRep& leaf, const QRT3DBoundingSphere& sphere, const QRTRepRender& render) const;
 
-    /// What it leaves of a line in the render's coordinates; false: all.
+    /// Tells what the filter leaves of a line in the render's coordinates. False: all of it.
     virtual bool CutLine(const QRTMathPoint& a, const QRTMathPoint& b, const QRTRepRender& render,
                          std::vector<QRTInternal::KeptStretch>& kept) const;
 
     /// May it treat anything below this bag on its own? False lets the bag answer for its leaves at once.
     virtual bool Concerns(const QRTRep& bag, const QRTRepRender& render) const;
 
-    static const QRTGraphicAttributeSet& GetDimmedLook(); ///< of what stands back
+    static const QRTGraphicAttributeSet& GetDimmedLook(); ///< the look of what stands back
 
     void DesactivateStreaming() { _isStreamed = false; }
     bool IsStreamed() const { return _isStreamed; }
@@ -76,7 +76,8 @@ public:
 protected:
     // The place of the push, for letters that ask it with PushWithPlace
     void PushWithPlace(QRTRepRender& render, QRTVisFiltersStack& stack);
-    /// From the coordinates in which the render asks now to the filter's own; false: it didn't push the filter.
+    /// `toFilter` leads from the coordinates in which the render asks now to the filter's own. False: the render didn't push the
+    /// filter.
     bool GetToFilter(const QRTRepRender& render, QRT4x4Matrix& toFilter) const;
 
     static HRESULT PublishName(QRTVisPublisher& publisher, const char* section); ///< and nothing more

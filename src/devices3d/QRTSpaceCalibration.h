@@ -42,10 +42,10 @@ public:
     void SetRotationOff(unsigned char off);
     unsigned char GetDominant() const; ///< 1: only the strongest of the six values counts
     void SetDominant(unsigned char on);
-    float GetSensitivity() const; ///< the driver's, where it has one
-    /// Notes the driver's, where it has one. SetDriverSensitivity of the QRTSpaceListenerBase makes the mouse faster.
+    float GetSensitivity() const; ///< the driver's sensitivity, where it has one
+    /// Notes the driver's sensitivity, where it has one. SetDriverSensitivity of the QRTSpaceListenerBase makes the mouse faster.
     void SetSensitivity(float sensitivity);
-    float GetSyncSensitivity() const; ///< the driver's; 0: none
+    float GetSyncSensitivity() const; ///< the driver's sensitivity; 0: it has none
     void SetSyncSensitivity(float sensitivity);
 
     int GetSpaceDeviceID(int* second) const;

@@ -8,5 +8,5 @@ class QRTSpaceNotification : public QRTNotification
 {
     QRTDeclareClass(QRTSpaceNotification, QRTNotification)
 public:
-    QRTTypeSpaceEvent_s event{}; ///< the next one takes its place
+    QRTTypeSpaceEvent_s event{}; ///< the event that is told now; the next one takes its place
 };

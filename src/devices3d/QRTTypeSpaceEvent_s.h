@@ -15,7 +15,7 @@ struct QRTTypeSpaceEvent_s
     std::int32_t kind;
     union
     {
-        /// Rows 0 to 2 turn, row 3 moves: by some 10 when it is fully deflected. The identity ends the move.
+        /// Rows 0 to 2 turn, row 3 moves: by some 10 when the mouse is fully deflected. The identity ends the move.
         double motion[4][4];
         ButtonState button;
     };

@@ -6,7 +6,8 @@
 class QRTPassBlendShadow : public QRTPass
 {
 public:
-    QRTPassBlendShadow(QRTSupport* support, const char* name, unsigned light); ///< by its place in the frame's list
+    /// `light` is the place of the light in the frame's list.
+    QRTPassBlendShadow(QRTSupport* support, const char* name, unsigned light);
     void Execute(QRTFrameData* frame) override;
 
 protected:

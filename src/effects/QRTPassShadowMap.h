@@ -11,7 +11,8 @@ class QRT3DViewpoint;
 class QRTPassShadowMap : public QRTPass
 {
 public:
-    QRTPassShadowMap(QRTSupport* support, const char* name, int light); ///< by its place in the frame's list
+    /// `light` is the place of the light in the frame's list.
+    QRTPassShadowMap(QRTSupport* support, const char* name, int light);
     void Execute(QRTFrameData* frame) override;
 
 private:

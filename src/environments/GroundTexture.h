@@ -13,15 +13,16 @@ namespace QRTInternal {
 class GroundTexture
 {
 public:
-    GroundTexture() = default; ///< plain
+    GroundTexture() = default; ///< the ground shows its colours alone
     explicit GroundTexture(const QRTVisPlaneEnvExtendedData& ground);
 
-    QRTGraphicMaterial* GetMaterial() const { return _material.Get(); } ///< null: plain, also without the images
-    void PrepareDraw() const;                                           ///< the effect is shared by all grounds
+    /// Null: the ground shows its colours alone, maybe since the images are missing.
+    QRTGraphicMaterial* GetMaterial() const { return _material.Get(); }
+    void PrepareDraw() const; ///< sets the values of the effect for this ground, since all grounds share it
 
 private:
     HeldMaterial _material;
-    QRTVisPlaneMultiTextureEnvData _images;     // of the effect
+    QRTVisPlaneMultiTextureEnvData _images;     // the images that the effect mixes
     InUse<QRTTexturePixelImage> _heldImages[3]; // drivers find them by name
     float _mirrorCoefficient = 0;
 };

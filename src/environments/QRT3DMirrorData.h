@@ -27,18 +27,18 @@ public:
         return new QRT3DMirrorData(rep, path, matrix);
     }
 
-    void Update(const QRT4x4Matrix* matrix); ///< after a move
+    void Update(const QRT4x4Matrix* matrix); ///< call it when the mirror has moved
     QRT3DMirrorRep* GiveRep() const;
     QRTRepPath* GiveRepPath() const { return _path.Get(); }
-    void GetClippingPlane(QRTMathPointf& point, QRTMathVectorf& normal) const; ///< the mirror's own
+    void GetClippingPlane(QRTMathPointf& point, QRTMathVectorf& normal) const; ///< the plane in which the mirror lies
     const QRT4x4Matrix& GetTransfoMatrix() const { return _reflection; }
     const QRT4x4Matrix& GetInverseTransfoMatrix() const { return _inverse; }
-    int IsBlurred() const; ///< the number of passes; 0: sharp
+    int IsBlurred() const; ///< the number of passes that blur it; 0: it is sharp
     int IsLinkToGP(const QRT3DMirrorGP* gp) const;
     /// The part of the window whose reflections it shows, in pixels from the upper left corner. Empty: one doesn't see it.
     QRT2DBoundingBox FindPartOfWindow(const QRT3DViewpoint& view, const QRTSupport& support) const;
 
-    /// The view from behind the mirror: what it reflects, and one bag more. The caller owns it.
+    /// A view from behind the mirror. It shows what the mirror reflects, and `bag` too. The caller owns it.
     QRT3DViewpoint* CreateMirrorViewpoint(const QRT3DViewpoint& source, QRT3DBagRep* bag) const;
 
 private:
@@ -49,5 +49,5 @@ private:
     QRT4x4Matrix _reflection, _inverse;
     QRTMathPointf _clipPoint;
     QRTMathVectorf _clipNormal{1, 0, 0};
-    std::vector<QRTMathPoint> _border; // a way round all of it
+    std::vector<QRTMathPoint> _border; // points round the whole surface of the mirror
 };

@@ -14,7 +14,8 @@ class QRT3DMirrorData;
 class QRT3DMirroringRender : public QRTRepRender
 {
 public:
-    /// Both are the caller's; new mirrors come with a reference for him. Each light is added as the path to it.
+    /// `mirrors` and `lightBag` stay the caller's, who also gets a reference of each new mirror. For each light the bag gets a
+    /// rep that shows the path to it.
     QRT3DMirroringRender(const QRTSupport& support, QRTList<QRT3DMirrorData>* mirrors, QRT3DBagRep* lightBag);
 
     int FilterRepresentation(QRTRep& rep) override;

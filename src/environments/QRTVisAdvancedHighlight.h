@@ -17,7 +17,7 @@ public:
         _data = data;
         _letter = nullptr;
     }
-    l_QRTVisAdvancedHighlight* GenerateLetter() ///< for the next frame; lent
+    l_QRTVisAdvancedHighlight* GenerateLetter() ///< the letter of the next frame, which stays this object's
     {
         if (!_letter)
             _letter = QRTRef<l_QRTVisAdvancedHighlight>::Take(l_QRTVisAdvancedHighlight::Create(_data));

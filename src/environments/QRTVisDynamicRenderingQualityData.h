@@ -8,13 +8,13 @@ struct QRTVisDynamicRenderingQualityData;
 
 struct QRTVisMirrorQualityData
 {
-    std::uint32_t keepsCulling : 1 = 0; ///< mirrors show what they showed
+    std::uint32_t keepsCulling : 1 = 0; ///< mirrors go on showing what they showed before
     std::uint32_t isSharp : 1 = 0;
-    std::uint32_t mostPasses : 5 = 31; ///< that smooth them
-    std::uint32_t isCoarse : 1 = 0;    ///< drawn with half the pixels a side
+    std::uint32_t mostPasses : 5 = 31; ///< the most passes that blur a mirror
+    std::uint32_t isCoarse : 1 = 0;    ///< mirrors are drawn with half as many pixels in width and height
 };
 
-struct QRTVisPlaneQualityData // what waits until all rests
+struct QRTVisPlaneQualityData // what waits until nothing moves any more
 {
     std::uint32_t shadowsWait : 1 = 1;
     std::uint32_t positionWaits : 1 = 1;
@@ -36,7 +36,7 @@ struct QRTVisSSAOQualityData
     bool operator==(const QRTVisSSAOQualityData&) const = default;
 };
 
-/// What new records begin with. A driver may set it when it is loaded, before others make records.
+/// The values with which new records begin. A driver may set them when it is loaded, before others make records.
 struct QRTVisDefaultDynamicRenderingQualityData
 {
     static void SetDefault(const QRTVisDynamicRenderingQualityData& data);

@@ -2,8 +2,8 @@
 
 #include "environments/QRTVisGIEnvAdditionalData.h"
 
-/// Light that comes from everywhere, imitated by further lights: how much goes to all places, to one at the eye, and to one
-/// against the others.
+/// Imitates light that comes from everywhere by additional lights. The numbers tell how much of it reaches all places alike, how
+/// much comes from a light at the eye, and how much from a light that shines against the others.
 class QRTVisFacticeLightsGIEnvData : public QRTVisGIEnvAdditionalData
 {
 public:

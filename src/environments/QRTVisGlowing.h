@@ -8,11 +8,11 @@
 class QRTVisuContext;
 class QRTVisuTexture;
 
-/// The glow round what is bright, of two kinds: 0 of the scene, all others of the backgrounds.
+/// The glow round bright things. Kind 0 is the glow of the scene, all other kinds are that of the backgrounds.
 class QRTVisGlowing : public QRTVizBaseIUnknown
 {
 public:
-    static constexpr char TextureName[] = "GlowingTexture"; ///< in frames and effect files
+    static constexpr char TextureName[] = "GlowingTexture"; ///< the name of the texture in frames and effect files
 
     static QRTVisGlowing* Create(const QRTVisGlowingData& data);
     ~QRTVisGlowing() override;
@@ -22,7 +22,7 @@ public:
     QRTVisuTexture* GetVisuTexture(unsigned kind) const { return _maps[kind != 0].Get(); }
     void SetVisuTexture(QRTVisuTexture* texture, unsigned kind);
     float GetEffectSize(unsigned kind) const { return _sizes[kind != 0]; }
-    void SetEffectSize(float size, unsigned kind) ///< 2 and above: nothing
+    void SetEffectSize(float size, unsigned kind) ///< kinds from 2 on are ignored
     {
         if (kind < 2)
             _sizes[kind] = size;

@@ -6,15 +6,15 @@
 /// Where the ground lies in one frame.
 struct QRTVisInfinitePlaneUpdateData
 {
-    bool mustMove = false, mustCastShadows = false; // anew
+    bool mustMove = false, mustCastShadows = false; // the ground, or the shadows, in this frame
     bool isWithoutShadows = false;                  // in this frame
-    bool mustDrawAgain = false;                     // soon, with the shadows that this frame leaves as they are
+    bool mustDrawAgain = false; // another frame must follow soon: this one leaves the shadows as they are
     bool measuresShowSpace = true;
-    std::uint32_t placeChange = 0, shadowChange = 0; // of the scene, that it answers
-    QRTMathPointf position; // the middle of the disc
+    std::uint32_t placeChange = 0, shadowChange = 0; // the changes of the scene that it takes into account
+    QRTMathPointf position;                          // the middle of the disc
     float radius = 0;
     QRT4x4Matrix matrix;
-    QRTMathPointf shadowCenter; // of the box around the scene
+    QRTMathPointf shadowCenter; // the middle of the box around the scene
     float shadowSize = 0;       // half the diagonal of that box
 };
 

@@ -36,7 +36,7 @@ enum QRTVisLightType : std::int32_t { QRTVisBasicLight, QRTVisSun, QRTVisMinerLa
 enum QRTVisGIType : std::int32_t { QRTVisNoGI, QRTVisUniformGI, QRTVisFacticeLightsGI, QRTVisSSAOGI };
 enum QRTVisPlaneTextureType : std::int32_t { QRTVisNoPlaneTexture, QRTVisBasicPlaneTexture, QRTVisMultiPlaneTexture };
 
-/// Its type tells which of the records counts. So do those below.
+/// The type tells which of the records below it is used. This also holds for the next structures.
 struct QRTVisBackgroundEnvExtendedData : QRTVisBackgroundEnvData
 {
     explicit QRTVisBackgroundEnvExtendedData(const QRTVisBackgroundEnvData& data = {},
@@ -78,7 +78,7 @@ struct QRTVisGlobalIlluminationEnvExtendedData : QRTVisGlobalIlluminationEnvData
 struct QRTVisPlaneEnvExtendedData : QRTVisPlaneEnvData
 {
     QRTMathVector2Df gridShift{0, 0};
-    float gridStep = 0; ///< in model units; 0: by count
+    float gridStep = 0; ///< the distance between lines, in model units; 0: it follows from their number
     std::uint8_t gridWidth = 1, subGridWidth = 1, gridLineType = 1, subGridLineType = 1;
     bool castsShadows = true, isClipped = false;
     bool isTile = false; ///< of a larger picture: tested in depth, whatever its mode
@@ -90,8 +90,8 @@ struct QRTVisPlaneEnvExtendedData : QRTVisPlaneEnvData
 /// What an ambiance consists of. Overloads write into it, and what supports draw is made from it.
 struct QRTVisInfiniteEnvironmentExtendedData
 {
-    int version = -1;                                       // of the stored form; -1: not stored
-    QRTString identifier, infoName;                         //
+    int version = -1;               // the version of the form in which it was stored; -1: it wasn't stored
+    QRTString identifier, infoName; //
     bool replacesBackground = true, replacesLights = true;  // of the support
     bool imposesProjection = false, imposesGravity = false; // on the main 3D views
     QRTProjectionType projection = QRTPerspectiveProjection;
@@ -99,7 +99,7 @@ struct QRTVisInfiniteEnvironmentExtendedData
     std::vector<QRTVisBackgroundEnvExtendedData> backgrounds;
     std::vector<QRTVisLightEnvExtendedData> lights;
     QRTVisPlaneEnvExtendedData plane;
-    std::optional<QRTVisPlaneEnvExtendedData> gridPlane; // a second one, with nothing but a grid
+    std::optional<QRTVisPlaneEnvExtendedData> gridPlane; // a second ground, which shows nothing but a grid
     QRTVisGlobalIlluminationEnvExtendedData illumination;
     QRTVisGlowingData glow;
 

@@ -14,8 +14,9 @@ class QRTVisInfiniteEnvironmentStack
 {
 public:
     static QRTVisInfiniteEnvironmentStack* Create(QRTSupport* support); ///< null without a support
+    /// Takes the ambiances that `other` shows; null: it shows none.
     static QRTVisInfiniteEnvironmentStack* CreateCopy(QRTSupport* support, const QRTVisInfiniteEnvironmentStack* other,
-                                                      int withOverloads); ///< the same ambiances; null: it shows none
+                                                      int withOverloads);
     static void Destroy(QRTVisInfiniteEnvironmentStack* stack);
 
     // Ambiances. Each is pushed once; null and "None" push an empty one
@@ -30,12 +31,12 @@ public:
     // The ground with a grid
     void ActivateGridPlane(int on, const QRTMathDirectionf& normal, const QRTMathDirectionf& mainDirection);
     void ModifyGridPlane(int isAutomatic, QRTMathPointf origin, float radius);
-    void LockGridPlaneAutoPosition(int on); ///< these nest
+    void LockGridPlaneAutoPosition(int on); ///< unlock the position as often as you lock it
     int IsGridPlaneActivated() const { return _showsGrid; }
 
     enum Question : unsigned {
         AnyAmbiance,
-        PushedAmbiances, ///< how many
+        PushedAmbiances, ///< the number of pushed ambiances
         DefaultBackground,
         DefaultLights,
         DefaultProjection,
@@ -47,8 +48,9 @@ public:
     };
     int IsEnvironmentActivated(unsigned question);
     int IsPlaneUpdated() const;
-    QRTVisInfiniteEnvironment* GetCloneOfInfiniteEnvironment(); ///< the caller's; null: there is none
-    const QRTString& GetInfiniteEnvironmentRootName() const;    ///< of the one that was set
+    /// The clone is the caller's; null: there is no ambiance.
+    QRTVisInfiniteEnvironment* GetCloneOfInfiniteEnvironment();
+    const QRTString& GetInfiniteEnvironmentRootName() const; ///< the name of the ambiance that was set
 
     // Frames
     void ComputeEffectiveEnvironment(int withLetter);
@@ -56,10 +58,10 @@ public:
     void Invalidate();
     void InvalidPosition();
     void InvalidShadows();
-    /// Before the support takes them: what is cut away throws no shadow.
+    /// Call it before the support takes these planes over: what they cut away throws no shadow.
     void CheckClippingPlanes(QRTSupport* support, int count, const float* points, const float* normals);
 
-    // What the support has of its own. 1: the ambiance keeps the value for later
+    // Values of the support itself. 1: an ambiance shows its own value now, and keeps this one for later
     int SetBackgroundColor(float red, float green, float blue);
     int SetGlobalAmbientLight(float red, float green, float blue);
     int SetAmbientActivation(unsigned on);
@@ -79,13 +81,13 @@ private:
     void RequestDraw();
 
     QRTSupport& _support;
-    bool _isChosenAnew = false; // the active one, since its letter was made
-    bool _isCopy = false;       // of another support's, whose views this one shows
+    bool _isChosenAnew = false; // another ambiance was chosen after the letter was made
+    bool _isCopy = false;       // it copies the ambiances of another support, whose views this one shows
     Ambiance _set, _grid;
     std::vector<Ambiance> _pushed;
     std::vector<QRTRef<QRTVisInfiniteEnvironmentOverload>> _overloads;
-    QRTVisInfiniteEnvironment* _active = nullptr; // one of these
-    Ambiance _effective;                          // the same, or its copy with the overloads
+    QRTVisInfiniteEnvironment* _active = nullptr; // the one of those above that is shown
+    Ambiance _effective;                          // the active one, or a copy of it with the overloads
     QRTRef<l_QRTVisInfiniteEnvironment> _letter;  // what is drawn of it
     bool _showsGrid = false;
     int _gridLocks = 0;

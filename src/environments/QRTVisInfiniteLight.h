@@ -15,17 +15,18 @@ public:
                                        QRT3DBagRep& bag, unsigned isFixedToScene); ///< 0: it moves with the eye
     ~QRTVisInfiniteLight() override;
 
-    void ComputePlaneColor(QRTVisColorf& out, const QRTMathDirectionf& normal) const; ///< what it adds to such a plane
-    const QRTMathDirectionf& GetDirection() const { return _direction; }              ///< in which it shines
+    /// The light that it adds to a plane with this normal.
+    void ComputePlaneColor(QRTVisColorf& out, const QRTMathDirectionf& normal) const;
+    const QRTMathDirectionf& GetDirection() const { return _direction; } ///< the direction in which it shines
     const QRTVisColor& GetColor() const { return _color; }
-    float GetVisibility() const { return _visibility; } ///< 0 … 1
+    float GetVisibility() const { return _visibility; } ///< how much of it is above the ground, from 0 to 1
     float GetIntensity() const { return _intensity; }
 
     int IsShadowActivated() const { return _shadow.isOn; }
     const QRTVisColor& GetShadowColor() const { return _shadow.color; }
     unsigned GetShadowBlurType() const { return _shadow.blurType; }
     unsigned GetShadowBlurSize() const { return _shadow.blurSize; }
-    unsigned GetShadowMapSize() const { return _shadow.mapSize; } ///< in pixels
+    unsigned GetShadowMapSize() const { return _shadow.mapSize; } ///< the number of pixels on each side
 
 private:
     QRTVisInfiniteLight() = default;

@@ -24,14 +24,15 @@ class QRTVisInfinitePlane : public QRT3DBagRep
 public:
     using Lights = std::vector<QRTRef<QRTVisInfiniteLight>>;
 
-    /// What the former ground of the same support has in common with this one is taken over; it may be null.
+    /// `former` is the ground that the support had before, or null. The new ground takes over what both have in common.
     static QRTVisInfinitePlane* Create(const QRTVisPlaneEnvExtendedData& ground, const Lights& lights,
                                        const QRTVisColorf& ambient, unsigned testsDepth,
                                        const QRTVisInfinitePlane* former);
     ~QRTVisInfinitePlane() override;
-    void Destroy() override; ///< the scene lives on
+    void Destroy() override; ///< doesn't destroy the scene
     void Attach(QRTSupport& support);
-    /// Begins where one like it lies, unless that has to be measured anew. False: it doesn't.
+    /// Takes the place of the other ground, if both are placed by the same rules and it has been computed. False: this one must
+    /// compute its place.
     bool LieLike(const QRTVisInfinitePlane& other);
 
     // Frames
@@ -39,7 +40,8 @@ public:
     void ComputePosition(QRTVisInfinitePlaneUpdateData& update);
     void UpdatePosition(const QRTVisInfinitePlaneUpdateData& update);
     int UpdateShadows(const QRTVisInfinitePlaneUpdateData& update); ///< 1: they are drawn anew
-    void EndUpdateShadows(const QRTVisInfinitePlaneUpdateData& update, float seconds); ///< that it took
+    /// `seconds` is the time that the shadows took.
+    void EndUpdateShadows(const QRTVisInfinitePlaneUpdateData& update, float seconds);
 
     // Changes of the scene, from its thread
     void Invalid(int position, int shadows);
@@ -60,38 +62,41 @@ public:
     const float* GetNormal() const { return _normal.Data(); }
     const float* GetMainDir() const { return _mainDirection.Data(); }
     const float* GetCenter() const { return _center.Data(); }
-    const QRT4x4Matrix& GetPlaneMatrix() const { return _matrix; } ///< from the disc to the scene
+    const QRT4x4Matrix& GetPlaneMatrix() const { return _matrix; } ///< leads from the disc to the scene
     int IsWithZBuffer() const { return _testsDepth; }
-    bool IsBelowAll() const { return _placing == Placing::Automatic; } ///< but texts, which may reach through
-    /// Also where it fades: then the surroundings show through. A colour that isn't opaque shows what lies there.
+    /// Nothing of the scene lies below it; texts may, though.
+    bool IsBelowAll() const { return _placing == Placing::Automatic; }
+    /// True also where the ground fades out: there one sees the surroundings. False: its colour isn't opaque, and shows what lies
+    /// below.
     bool HidesWhatLiesBelow() const;
     int IsBackFaceActivated() const { return _showsBack; }
     unsigned GetPlaneIndexSize() const { return static_cast<unsigned>(_disc.indices.size()); }
-    const unsigned* GetPlaneIndex() const { return _disc.indices.data(); } ///< a strip of 50, then one of 102
+    const unsigned* GetPlaneIndex() const { return _disc.indices.data(); } ///< a strip of 50 indices, then one of 102
     const float* GetPlaneVertices() const { return _disc.vertices.data(); }
     const float* GetPlaneColors() const { return _disc.colors.data(); }
-    /// Its texture, or an effect whose alpha is the mirror's share; null: plain
+    /// Its texture, or an effect whose alpha is the share of the mirror. Null: it has colours alone.
     QRTGraphicMaterial* GetPlaneMaterial() const { return _texture.GetMaterial(); }
     const QRTVisColorf& GetPlaneColor(int i) const { return _colors[i != 0]; } ///< 0: in the middle
     unsigned GetGridVerticesSize(unsigned i) const { return static_cast<unsigned>(GetGrid(i).vertices.size() / 3); }
-    /// Three a line; 0: the main grid.
+    /// The lines of a grid, three vertices each. Grid 0 is the main one.
     const float* GetGridVertices(unsigned i) const { return GetGrid(i).vertices.data(); }
     const float* GetGridColors(unsigned i) const { return GetGrid(i).colors.data(); }
     std::uint8_t GetGridWidth(unsigned i) const { return GetGrid(i).width; }
     std::uint8_t GetGridLineType(unsigned i) const { return GetGrid(i).lineType; }
     int IsShadowActivated() const { return !_shadowsOfLights.empty(); }
     QRTVisInfinitePlaneShadow* GetShadow(unsigned i) const;
-    const float* GetShadowCenter() const { return _shadowCenter.Data(); } ///< of the box round what throws them
-    float GetShadowSize() const { return _shadowSize; }                   ///< half its diagonal
+    /// The middle of the box around all that throws shadows.
+    const float* GetShadowCenter() const { return _shadowCenter.Data(); }
+    float GetShadowSize() const { return _shadowSize; } ///< half the diagonal of that box
     float GetShadowIntensity() const { return _shadowIntensity; }
     float GetMirrorCoef() const { return _mirrorCoefficient; }
-    /// Null: it is no mirror.
+    /// Null: the ground is no mirror.
     QRT3DMirrorData* GetMirrorData() const { return _mirror ? _mirror->GetMirrorData() : nullptr; }
     int IsLinkToMirror(const QRT3DMirrorData* mirror) const { return mirror && mirror == GetMirrorData(); }
 
 private:
     enum class Placing { Manual, HalfManual, Automatic };
-    struct Upkeep // of its position, and of its shadows
+    struct Upkeep // tells whether its position, or its shadows, must be computed again
     {
         bool isInvalid = true, isDeferred = false, isComputed = false, isLocked = false;
         std::uint32_t changes = 0;
@@ -128,11 +133,11 @@ private:
     bool LeavesShadowsToLaterFrame(bool mayWait);
 
     QRTMathVectorf _normal, _mainDirection, _secondDirection;
-    QRTMathPointf _position; // as it was chosen
+    QRTMathPointf _position; // the position that was chosen for it
     Placing _placing = Placing::Automatic;
-    bool _hasOwnSize = false; // else it is as large as the scene wants
+    bool _hasOwnSize = false; // false: it is as large as the scene needs
     bool _testsDepth = false, _showsBack, _isColorAutomatic;
-    unsigned _strength; // of the fading with the angle at which it is seen
+    unsigned _strength; // how much it fades with the angle at which it is seen
     float _altitudeRatio, _radiusRatio;
 
     QRTMathPointf _center;
@@ -148,13 +153,13 @@ private:
     std::vector<QRTRef<QRTVisInfinitePlaneShadow>> _shadowsOfLights;
     QRTMathPointf _shadowCenter;
     float _shadowSize = 0, _shadowIntensity = 1;
-    float _planeAlpha = -1, _gridAlpha = -1; // that the colours have now
+    float _planeAlpha = -1, _gridAlpha = -1; // the opacity that the colours have now
 
     mutable QRTMutex _mutex; // for what follows: frames and changes of the scene touch it
     Upkeep _place, _shadows;
-    std::uint32_t _filterChanges = 0, _shadowChanges = 0;  // that the shadows know of
-    std::uint32_t _lastChange = 0;                         // of the shadows, in the last frame
-    bool _wasChanged = false;                              // in that frame
-    float _shadowSeconds = 0;                              // that they took …
-    float _measureSeconds = 0;                             // … and the box of the scene
+    std::uint32_t _filterChanges = 0, _shadowChanges = 0; // the changes that the shadows show
+    std::uint32_t _lastChange = 0;                        // the change of the shadows that the last frame saw
+    bool _wasChanged = false;                             // the shadows were changed in that frame
+    float _shadowSeconds = 0;                             // the time that the shadows took …
+    float _measureSeconds = 0;                            // … and that for the box of the scene
 };

@@ -12,7 +12,7 @@ public:
     QRTVisInfinitePlaneMirror(const QRTVisPlaneEnvData& ground, const QRT4x4Matrix& matrix);
     ~QRTVisInfinitePlaneMirror() override;
 
-    bool IsLike(const QRTVisPlaneEnvData& ground) const; ///< as smooth as that ground wants it
+    bool IsLike(const QRTVisPlaneEnvData& ground) const; ///< true: it is as smooth as that ground wants its mirror
     void SetMatrix(const QRT4x4Matrix& matrix);          ///< from the disc to the scene
     QRT3DMirrorData* GetMirrorData() const { return _data.Get(); }
 

@@ -17,18 +17,20 @@ class QRTVisInfinitePlaneShadow : public QRTVizBaseIUnknown
 public:
     static QRTVisInfinitePlaneShadow* Create(const QRTVisInfiniteLight& light);
 
-    bool IsCompatibleWith(const QRTVisInfiniteLight& light) const; ///< that one would throw the same
+    bool IsCompatibleWith(const QRTVisInfiniteLight& light) const; ///< true: that light would throw the same shadow
     /// Its picture will be drawn anew, with so many pixels on a side. False: there is no memory for it.
     bool Update(int size);
     int IsActivated() const { return _isActive; }
     void Deactivate() { _isActive = false; }
-    const QRT4x4Matrix& GetMatrix() const { return _matrix; } ///< from the scene to the picture, whose middle is 0
+    /// Leads from the scene to the picture, whose middle is 0.
+    const QRT4x4Matrix& GetMatrix() const { return _matrix; }
     void SetMatrix(const QRT4x4Matrix& matrix) { _matrix = matrix; }
     /// The part of the picture that has a shadow: left, bottom, right and top, 0 to 1.
     const std::array<float, 4>& GetPart() const { return _part; }
     void SetPart(const std::array<float, 4>& part) { _part = part; }
-    QRTTexturePixelImage* GetTexture() const { return _picture.Get(); } ///< null before the first Update; so below
-    QRTGraphicMaterial* GetMaterial() const { return _material.Get(); } ///< lays the picture as the matrix says
+    QRTTexturePixelImage* GetTexture() const { return _picture.Get(); } ///< null before the first Update
+    /// Lays the picture on the ground as the matrix says; null before the first Update.
+    QRTGraphicMaterial* GetMaterial() const { return _material.Get(); }
     const QRTMathDirectionf& GetDirection() const { return _direction; }
     const QRTVisColor& GetColor() const { return _color; }
     unsigned GetBlurType() const { return _blurType; }

@@ -14,35 +14,37 @@ class QRTVisuContext;
 class QRTVisuTexture;
 struct QRTVisInfiniteSSAOUpdateData;
 
-/// The shade that parts throw on what lies near them: worked out from a picture of depths and one of normals in one step, or
-/// in three with smoothing. Each sample of a jittered picture has its own, which waits for it and is shown in one more step:
-/// narrow gaps come and go from sample to sample.
+/// The shade that parts throw on what lies near them. It is computed from a picture of depths and one of normals: in one step, or
+/// in three with smoothing. Where a picture is the mean of several samples, each sample has a shade of its own, since narrow gaps
+/// come and go from sample to sample. One more step then lays the shade over the sample.
 class QRTVisSSAO : public QRTVizBaseIUnknown
 {
 public:
     static QRTVisSSAO* Create(const QRTVisSSAOGIEnvData& data);
-    /// For while something moves: null when there is to be none then, and the other one where the quality allows that.
+    /// The shade while something moves. Null: there is none then. The answer is `still` where the quality allows that.
     static QRTVisSSAO* Create(const QRTVisSSAOGIEnvData& data, const QRTVisSSAOQualityData& quality, QRTVisSSAO* still);
     ~QRTVisSSAO() override;
     const QRTVisSSAOGIEnvData& GetData() const { return _data; }
     bool HasPlaneInMap() const { return _data._usePlane; }
 
-    void InitFrameData(const QRTFrameData& frame, QRTVisInfiniteSSAOUpdateData& update); ///< the scene's thread
+    /// Call it in the scene's thread.
+    void InitFrameData(const QRTFrameData& frame, QRTVisInfiniteSSAOUpdateData& update);
     void UpdateFromFrameData(const QRTVisInfiniteSSAOUpdateData& update);
 
     int GetNumStep() const { return (_data._blur ? 3 : 1) + _isJittered; }
     int GetStep() const { return _step; }
     void ResetStep() { _step = 0; }
     void NextStep() { ++_step; }
-    /// Of the map that the step makes: one that waits for the picture is shade alone.
+    /// The format of the map that the present step makes. A map that the last step lays over a sample is shade alone.
     QRTTextureFormat GetMapFormat() const
     {
         return _isJittered && _step + 2 == GetNumStep() ? QRTTextureGrey : QRTTextureRGBA;
     }
-    QRTGraphicMaterial* GetMaterial() const;                                         ///< of the step
+    QRTGraphicMaterial* GetMaterial() const; ///< the material of the present step
     QRTGraphicMaterial* GetNormalAlphaMapMaterial() const { return _normals.Get(); } ///< for the picture of normals
 
-    /// Each main view has maps of its own, in the order in which they are drawn, and for each sample a shade.
+    /// Chooses the maps that are used now. Each main view has some of its own; views are numbered in the order in which they are
+    /// drawn. Each sample has a shade of its own.
     void ChooseView(unsigned number, unsigned sample);
     void SetZMapTexture(QRTVisuTexture* texture);
     void SetNormalAlphaMapTexture(QRTVisuTexture* texture);

@@ -18,18 +18,19 @@ public:
     ~Surroundings() { End(); }
 
     void TakeAllOf(const Surroundings& other);
-    void TakeAmbiancesOf(const Surroundings& other); ///< without their overloads
-    void End();                                      ///< none are left, and the support has its own values again
+    /// Takes the ambiances of the other support, but not their overloads.
+    void TakeAmbiancesOf(const Surroundings& other);
+    void End(); ///< removes all ambiances; the support has its own values again
     QRTVisInfiniteEnvironmentStack* FindAmbiances() const { return _ambiances; } ///< null: nobody has asked for any
     QRTVisInfiniteEnvironmentStack& GetAmbiances();                              ///< made on first use
     void Update();                             ///< passes are built again if there are other effects now
-    void InitFrame(QRTFrameData& frame) const; ///< gives it what is drawn of them
+    void InitFrame(QRTFrameData& frame) const; ///< gives the frame what it draws of the surroundings
 
     int Ask(unsigned question, int answerWithout) const; ///< a Question of the ambiances
-    int Ask(const char* name) const;                     ///< as QRTSupport::IsEnvironmentActivated
+    int Ask(const char* name) const;                     ///< takes the names of QRTSupport::IsEnvironmentActivated
 
-    void ShowMirrors(int on);  ///< also those of the scene
-    bool WantsMirrors() const; ///< also before there is a view that could have them
+    void ShowMirrors(int on);  ///< shows the mirrors of ambiances, and those of the scene
+    bool WantsMirrors() const; ///< true also when there is no view yet that could have mirrors
     bool HasMirrors() const { return _mirrors != nullptr; }
 
 private:

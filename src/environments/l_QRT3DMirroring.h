@@ -25,10 +25,10 @@ public:
     static l_QRT3DMirroring* Create();
     ~l_QRT3DMirroring() override;
 
-    /// Looks for the mirrors, once; in fast mode only for the one of the ambiance. Answers their number.
+    /// Looks for the mirrors when it is called first, in fast mode only for that of the ambiance. Answers their number.
     int Update(QRT3DViewpoint* viewpoint, l_QRTVisInfiniteEnvironment* environment);
     int IsUpdated() const { return _isUpdated; }
-    int IsInvalid() const; ///< 1: not updated, or the ambiance's mirror is gone
+    int IsInvalid() const; ///< 1: it wasn't updated yet, or the mirror of the ambiance is gone
     void SetFastUpdateMode(int on) { _isFast = on != 0; }
 
     const QRT3DMirrorData* GetCurrentMirror() const
@@ -36,16 +36,18 @@ public:
         return (*this)[static_cast<int>(_currentID) - 1];
     }                                         ///< null: none
     QRT3DMirrorData* operator[](int i) const; ///< null: none
-    void SetCurrentID(unsigned id);           ///< from 1 on; 0: none
+    void SetCurrentID(unsigned id);           ///< the mirror that is drawn now. Their numbers begin with 1; 0: none
     unsigned GetCurrentID() const { return _currentID; }
     unsigned GetCurrentStencilID() const { return _currentStencilID; }
-    unsigned GetStencilID(const QRT3DMirrorGP& mirror) const; ///< 0: not one of these
-    unsigned GetStencilID(unsigned id) const;                 ///< its bits, in those of the mask
+    unsigned GetStencilID(const QRT3DMirrorGP& mirror) const; ///< 0: the surface belongs to none of these mirrors
+    unsigned GetStencilID(unsigned id) const;                 ///< the mirror's number, in the bits of the mask
     void SetStencilBitsMask(unsigned mask) { _stencilBitsMask = mask & 0xFF; }
     unsigned GetStencilBitsMask() const { return _stencilBitsMask; }
 
-    QRT3DViewpoint* CreateMirroredViewpoint(const QRT3DViewpoint& viewpoint) const; ///< what the current mirror shows
-    QRT3DViewpoint* CreateMirrorViewpoint(const QRT3DViewpoint& viewpoint) const;   ///< of the mirrors alone
+    /// A view of what the current mirror shows.
+    QRT3DViewpoint* CreateMirroredViewpoint(const QRT3DViewpoint& viewpoint) const;
+    /// A view of the surfaces of the mirrors alone.
+    QRT3DViewpoint* CreateMirrorViewpoint(const QRT3DViewpoint& viewpoint) const;
     void GetCurrentClippingPlane(QRTMathPointf& point, QRTMathVectorf& normal) const;
     const QRT4x4Matrix& GetInverseTransfoMatrix() const;
 
@@ -53,14 +55,14 @@ public:
     unsigned GetMaxBlurringPass() const { return _maxBlurringPass; }
     void SetCurrentBlurringPass(unsigned pass) { _currentBlurringPass = static_cast<std::uint8_t>(pass); }
     unsigned GetCurrentBlurringPass() const { return _currentBlurringPass; }
-    void SetVisuTexture(QRTVisuTexture* texture); ///< what the mirrors of this frame show
+    void SetVisuTexture(QRTVisuTexture* texture); ///< the picture of what the mirrors show in this frame
     QRTVisuTexture* GetVisuTexture() const { return _texture.Get(); }
     void CleanAfterDraw() { SetVisuTexture(nullptr); }
-    /// Of that texture and while it is drawn, in pixels of the picture.
+    /// How many pixels of the picture one pixel of that texture covers, while the texture is drawn.
     void SetPixelSize(int size) { _pixelSize = size; }
     int GetPixelSize() const { return _pixelSize; }
 
-    // The effect that blurs what mirrors show, pass after pass. On all of them; null takes it off
+    // The effect that blurs what mirrors show, pass after pass. All mirrors get it; null removes it
     void SetAdvancedMaterial(QRTGraphicMaterial* effect);
     int UpdateAdvancedMaterial(const QRT3DMirrorGP& mirror); ///< 0: this one is blurred enough
     void UpdateAdvancedMaterialSizes(float width, float height, float c, float d);

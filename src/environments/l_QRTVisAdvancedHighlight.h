@@ -13,7 +13,8 @@ class QRTVisuTexture;
 class l_QRTVisAdvancedHighlight : public QRTVizBaseIUnknown
 {
 public:
-    static constexpr char TextureName[] = "AdvancedHighlightTexture"; ///< in frames and effect files
+    /// The name of its texture in frames and effect files.
+    static constexpr char TextureName[] = "AdvancedHighlightTexture";
 
     static l_QRTVisAdvancedHighlight* Create(const QRTVisAdvancedHighlightData& data);
     ~l_QRTVisAdvancedHighlight() override;
@@ -21,7 +22,7 @@ public:
     QRTGraphicMaterial* GetMaterial() const { return _effect.Get(); }
     void Activate(unsigned on) { _isActive = on; } ///< by its pass: something is highlighted
     int IsActive() const { return _isActive; }
-    int ReplacesUsual() const; ///< it can be drawn, and nobody wants both
+    int ReplacesUsual() const; ///< 1: it is shown in place of the usual highlight
     void SetBounds(const QRT3DBoundingSphere& bounds) { _bounds = bounds; }
     const QRT3DBoundingSphere& GetBounds() const { return _bounds; } ///< of all that is highlighted
 

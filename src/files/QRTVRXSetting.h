@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-/// What a writer writes.
+/// What the writer of a scene file writes.
 class QRTVRXSetting
 {
 public:
@@ -22,7 +22,7 @@ public:
         Usual = Edges | Texture
     };
     explicit QRTVRXSetting(int flags);
-    explicit QRTVRXSetting(const QRTVRXSetting*); ///< null: none
+    explicit QRTVRXSetting(const QRTVRXSetting*); ///< null: no flag is set
     QRTVRXSetting(const QRTVRXSetting&);
     QRTVRXSetting& operator=(const QRTVRXSetting&);
     virtual ~QRTVRXSetting();
@@ -46,9 +46,9 @@ public:
     QRTVrxFlag(2DLineic, Lineic2D)
     QRTVrxFlag(ShowFreeMode, ShowFreeMode)
 #undef QRTVrxFlag
-    // clang-format on
+        // clang-format on
 
-    int GetKLVOverrideFlag() const;
+        int GetKLVOverrideFlag() const;
     void SetKLVOverrideFlag(unsigned); ///< 0, WithKLV or WithoutKLV
 private:
     std::uint32_t _flags;

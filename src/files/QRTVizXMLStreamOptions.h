@@ -20,7 +20,8 @@ struct _QRTVizXMLSetOfOptions
     std::uint8_t saveTypes[12] = {1, 1, 1, 1, 1, 1};
 };
 
-/// Which dialect of XML a scene is written in, which parts of it, and the looks that need no word there.
+/// Tells in which form of XML a scene is written, which parts of it, and which looks are usual there, so that they needn't be
+/// written.
 class QRTVizXMLStreamOptions
 {
 public:

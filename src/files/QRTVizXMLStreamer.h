@@ -79,7 +79,7 @@ public:
     void SetInheritanceMode(_XMLInheritance, bool on, const QRTGraphicAttributeSet&);
     bool GetInheritanceMode(_XMLInheritance, QRTGraphicAttributeSet&) const;
 
-    // Arrays as text, and back into arrays for delete[]. 1: there is nothing
+    // Write arrays as text, and read them back. Free arrays that were read by delete[]. 1: there is nothing to write or read
     HRESULT StreamVertexArray(const float*, unsigned count, QRTUnicodeString&, bool areNormals = false);
     HRESULT StreamNormalArray(const float*, unsigned count, QRTUnicodeString&);
     HRESULT StreamVertexArrayFromIndices(const float*, unsigned count, const unsigned* indices, QRTUnicodeString&);
@@ -91,7 +91,7 @@ public:
     HRESULT UnStreamIndexArray(const QRTUnicodeString&, unsigned*&, unsigned& count);
     HRESULT UnStreamTextureArray(const QRTUnicodeString&, float*&, unsigned& count, unsigned& dimension);
 
-    // Number by number
+    // Read a text number by number
     void SetTextBuffer(const char*, unsigned length);
     void SetTextBuffer(const QRTUnicodeString&);
     HRESULT GetTextBuffer(const char*&, unsigned& length) const;

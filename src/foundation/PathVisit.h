@@ -8,7 +8,7 @@
 
 namespace QRTInternal {
 
-/// A leaf that a path doesn't show: filtered out, or of the other space.
+/// True: a path doesn't show this leaf, since it is filtered out or belongs to the other space.
 inline bool IsLeafSkipped(const QRTRender& render, const QRTRep& leaf)
 {
     if (leaf.IsFiltered() && !render.FilterInheritance())

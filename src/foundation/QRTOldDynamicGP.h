@@ -2,7 +2,7 @@
 
 #include "foundation/QRTOldGraphicPrimitive.h"
 
-/// A primitive of the earlier generation that drew itself; see QRTOldRep.
+/// A primitive that draws itself, for application code that still speaks of the scene graph of an earlier generation.
 class QRTOldDynamicGP : public QRTOldGraphicPrimitive
 {
     QRTDeclareClass(QRTOldDynamicGP, QRTOldGraphicPrimitive)

@@ -4,7 +4,7 @@
 
 class QRTGraphicPrimitive;
 
-/// Leads code that speaks of the earlier scene graph to a primitive.
+/// Holds a primitive for application code that still speaks of the scene graph of an earlier generation.
 class QRTOldGraphicPrimitive : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTOldGraphicPrimitive, QRTBaseUnknown)

@@ -15,12 +15,12 @@ public:
     QRTOldRep() = default;
     QRTOldRep(const QRTOldRep&) = default;
     QRTOldRep& operator=(const QRTOldRep&) = default;
-    ~QRTOldRep() override; ///< leaves the children of its parents
+    ~QRTOldRep() override; ///< removes the rep from the children of its parents
 
     virtual QRTRep* GetRep() const { return _rep; }
     virtual QRTList<QRTOldRep>* GetChildren() { return nullptr; }
     virtual QRTList<QRTOldRep>* GetParents() { return &_parents; }
-    virtual void AddParent(QRTOldRep& parent); ///< once, and never itself
+    virtual void AddParent(QRTOldRep& parent); ///< ignores parents that it has already, and itself
     virtual void RemoveParent(QRTOldRep& parent) { _parents.RemoveItem(&parent); }
 
 protected:

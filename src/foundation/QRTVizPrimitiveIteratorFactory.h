@@ -3,11 +3,11 @@
 #include "basics/QRTVizBaseCodeExtension.h"
 #include "mathematics/QRTMathTypes.h"
 
-/// Looks into a primitive that draws itself.
+/// Answers questions about a primitive that draws itself.
 class QRTVizPrimitiveIterator : public QRTVizBaseIUnknown
 {
 public:
-    /// S_OK: it lies in the plane; E_NOTIMPL: it cannot tell; else it does not.
+    /// S_OK: the primitive lies in the plane. E_NOTIMPL: it can't tell. Other failures: it doesn't.
     virtual HRESULT IsInPlane(const QRTMathPointf& point, const QRTMathVectorf& normal) = 0;
 };
 
@@ -17,5 +17,6 @@ class QRTVizPrimitiveIteratorFactory : public QRTVizBaseCodeExtension
 public:
     static const QRTVizBaseCodeExtensionID* ClassID();
 
-    virtual QRTVizPrimitiveIterator* CreateIterator() = 0; ///< over GetImpl(); the caller releases it
+    /// An iterator over the primitive that GetImpl() answers; the caller releases it.
+    virtual QRTVizPrimitiveIterator* CreateIterator() = 0;
 };

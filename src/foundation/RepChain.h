@@ -28,7 +28,7 @@ public:
     int Size() const { return GetLinkCount() + GetOwnCount(); }
     QRTRepWeakRef* operator[](int place) const; ///< null outside
     bool Contains(const QRTRepWeakRef& rep) const;
-    /// One was copied from the other, and neither changed since.
+    /// True: one was copied from the other, and neither has changed since.
     bool IsCopyOf(const RepChain& other) const { return _above == other._above && _own == other._own; }
     void Append(QRTRepWeakRef& rep); ///< takes the caller's reference over
     void RemoveAt(int place);

@@ -32,7 +32,7 @@ public:
         _low = QRTMathPointf::GetMinimum(_low, low);
         _high = QRTMathPointf::GetMaximum(_high, high);
     }
-    BoxOfSpheres operator*(const QRT4x4Matrix& matrix) const ///< round this one, where it carries that
+    BoxOfSpheres operator*(const QRT4x4Matrix& matrix) const ///< the box round this one after the matrix has moved it
     {
         BoxOfSpheres box;
         if (IsEmpty())
@@ -48,7 +48,8 @@ public:
     bool IsEmpty() const { return _low.x > _high.x; }
     QRTMathVectorf GetSize() const { return _high - _low; }
     QRTMathPointf GetMiddle() const { return _low + GetSize() * 0.5f; }
-    std::array<QRTMathVectorf, 3> GetHalfSides(const QRT4x4Matrix& matrix) const ///< where it carries them
+    /// Half its sides, after the matrix has moved them.
+    std::array<QRTMathVectorf, 3> GetHalfSides(const QRT4x4Matrix& matrix) const
     {
         const QRTMathVectorf half = GetSize() * 0.5f;
         return {matrix * QRTMathVectorf(half.x, 0, 0), matrix * QRTMathVectorf(0, half.y, 0),
@@ -61,7 +62,7 @@ public:
             corners[i] = {(i & 1 ? _high : _low).x, (i & 2 ? _high : _low).y, (i & 4 ? _high : _low).z};
         return corners;
     }
-    float GetFarthestFrom(const QRTMathPointf& point) const ///< the distance of a corner
+    float GetFarthestFrom(const QRTMathPointf& point) const ///< the distance to the farthest corner
     {
         const QRTMathVectorf low = point - _low, high = _high - point;
         return QRTMathVectorf(std::max(low.x, high.x), std::max(low.y, high.y), std::max(low.z, high.z)).Length();
@@ -113,7 +114,7 @@ QRT3DBoundingSphere GetTightSphere(const QRT3DBoundingSphere& all, const Parts& 
     });
 }
 
-/// Where a matrix carries the sphere. One that makes a rope of a short cylinder would stretch it far beyond what lies in it:
+/// The sphere after a matrix has moved it. One that makes a rope of a short cylinder would stretch it far beyond what lies in it:
 /// `getBox` tells the box round that, before the matrix.
 template <class GetBox>
 QRT3DBoundingSphere PlaceSphere(const QRT3DBoundingSphere& sphere, const QRT4x4Matrix& matrix, GetBox getBox)

@@ -23,7 +23,7 @@ public:
     FramePace& operator=(const FramePace&) = delete;
     ~FramePace();
 
-    Precision GetPrecision() const ///< of the next frame
+    Precision GetPrecision() const ///< how fine the next frame is to be
     {
         const Precision moving = _moving;
         return moving.culling > 0 ? moving : _resting.load();

@@ -42,7 +42,7 @@ public:
     ~QRTFrameData() override;
 
     std::uint64_t GetFrameID() const { return _identifier; } ///< from 1 on
-    void Clean();                                            ///< of what was needed only while the frame was drawn
+    void Clean();                                            ///< removes what was needed only while the frame was drawn
 
     // Views. Lists that are handed out hold no references
     void SetMainViewpointList(QRTList<QRTViewpoint>& viewpoints); ///< takes snapshots of them, and empties the list
@@ -85,7 +85,7 @@ public:
     QRTVisuTexture* GetZSpriteMap() const { return _depthSprites; }
     void SetFrameSpriteMap(QRTVisuTexture* map) { _colourSprites = map; }
     QRTVisuTexture* GetFrameSpriteMap() const { return _colourSprites; }
-    void AddShadowData(QRTDataShadowMapping* shadow); ///< once; null is ignored
+    void AddShadowData(QRTDataShadowMapping* shadow); ///< ignores null, and shadows that it has already
     void ResetShadowData();
     const QRTList<QRTDataShadowMapping>& GetShadowDataList() const { return _shadows; }
     void SetDebuggingRep(QRTRep* rep) { _debuggingRep = rep; }
@@ -93,7 +93,8 @@ public:
 
     // Textures that one pass leaves for another
     void AddVisuTexture(const char* name, QRTVisuTexture* texture); ///< in place of a former one of that name
-    void GetVisuTexture(const char* name, QRTVisuTexture*& out);    ///< with a reference; none: out stays
+    /// Adds a reference for the caller. Without such a texture `out` stays as it is.
+    void GetVisuTexture(const char* name, QRTVisuTexture*& out);
     void RemoveVisuTexture(const char* name);
     void EmptyVisuTextures();
     QRTList<QRTVisuTexture> GetAllTextures() const; ///< of its shadows, and what the shared cache keeps for this frame

@@ -17,7 +17,7 @@ public:
 
     void DrawRequest(QRTGraphicWindow* window); ///< a frame that waits already serves all requests
     void DoDrawJob();
-    void RunGraphics();                                   ///< the same, with the passes as they are
+    void RunGraphics();                                   ///< runs a draw job with the passes as they are
     bool SendEventInEventLoop(QRTGraphicWindow* window);  ///< asks for a draw job; false: the window can't
     void ResetAndRedraw();                                ///< all frames begin anew
     void UnregisterGW(QRTGraphicWindow* window);          ///< it ends, or can't be seen any more: its frames go

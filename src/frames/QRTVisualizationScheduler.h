@@ -25,8 +25,9 @@ public:
     QRTVisualizationScheduler(const QRTVisualizationScheduler&) = delete;
     QRTVisualizationScheduler& operator=(const QRTVisualizationScheduler&) = delete;
 
-    static QRTVisualizationScheduler* GetInstance(); ///< made when it is asked for; stays yours only with a reference
-    unsigned AddRef();                               ///< the first caller gets 1
+    /// Makes the object on first use. It is valid only as long as somebody holds a reference.
+    static QRTVisualizationScheduler* GetInstance();
+    unsigned AddRef(); ///< the first caller gets 1
     unsigned Release();
 
     void DrawRequest(QRTGraphicWindow* window);          ///< many requests give one frame
@@ -52,17 +53,18 @@ public:
     static int DestroyNewedFloat(float* values);
     static int DestroyFilter(l_QRTVisFilter* filter);
 
-    /// Between the two nothing that is handed over ends. They nest.
+    /// Between these two calls nothing that was handed over is destroyed. Unlock as often as you lock.
     static void LockCachedDestructions();
     static void UnlockCachedDestructions();
 
-    /// Where destructions wait from now on; null: nowhere. Changes nothing while they are locked.
+    /// Sets the place where things wait until they are destroyed; null: they don't wait. Does nothing while destructions are
+    /// locked.
     static void SetCacheOfDestroyedElements(QRTCacheOfDestroyedElements* cache);
     void ManageCurrentDestroyedCache(); ///< what is destroyed from now on waits for the frames that are under way
 
-    /// Made when it is asked for, and initialised.
+    /// Makes and initialises the manager on first use.
     static QRTVisuContextManager* GetContextManager();
-    static QRTVisuContextManager* IsThereAContextManager(); ///< null: nobody asked yet
+    static QRTVisuContextManager* IsThereAContextManager(); ///< null: nobody has asked for one yet
 
 private:
     QRTVisualizationScheduler();

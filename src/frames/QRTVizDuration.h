@@ -7,8 +7,8 @@ class QRTVizDuration
 {
 public:
     explicit QRTVizDuration(const char* name = nullptr) { SetName(name); }
-    QRTVizDuration(const QRTVizDuration& other);            ///< without the parts
-    QRTVizDuration& operator=(const QRTVizDuration& other); ///< the own parts stay
+    QRTVizDuration(const QRTVizDuration& other);            ///< a copy has no parts
+    QRTVizDuration& operator=(const QRTVizDuration& other); ///< keeps its own parts
     virtual ~QRTVizDuration();
     QRTVizDuration& operator+=(const QRTVizDuration& other);
 

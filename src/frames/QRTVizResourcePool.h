@@ -25,8 +25,8 @@ public:
     int Lock(const QRTVisualizationResource& resource, std::uint64_t frame); ///< 0: refused
     /// All, or none of them. The answer is how many stand before the first one that is refused.
     int LockAll(const QRTListValQRTVisualizationResource& resources, std::uint64_t frame);
-    void Unlock(const QRTVisualizationResource& resource); ///< whoever holds it
-    void UnlockFrame(std::uint64_t frame);                 ///< what a frame still holds at its end
+    void Unlock(const QRTVisualizationResource& resource); ///< frees the resource, whoever holds it
+    void UnlockFrame(std::uint64_t frame);                 ///< frees what a frame still holds at its end
     void WaitForRelease();                                 ///< opens again with the next one
     QRTWaitingPoint& GetReleaseSignal() { return _released; }
 

@@ -10,11 +10,11 @@ public:
     /// The width of the indices of strips, fans and polylines.
     enum IndexType { Index8, Index16, Index32 };
 
-    /// Centre, unit axes and half sides, as renders keep them: 3, 9 and 3 floats.
+    /// `center`, `axes` and `half` tell the box: its centre, the unit vectors of its axes, and half the length of its sides.
     static int CheckSingleTriangle(const float* center, const float* axes, const float* half, const float* triangle,
                                    const QRT4x4Matrix* matrix, float tolerance);
 
-    /// An index is the place of a vertex's first coordinate; null: the vertices follow each other.
+    /// An index is the place of a vertex's first coordinate. Without indices the vertices are taken in their order.
     static int CheckTriangleStrip(const float* center, const float* axes, const float* half, const float* coordinates,
                                   int count, const void* indices, int indexType, const QRT4x4Matrix* matrix,
                                   float tolerance);
@@ -22,16 +22,18 @@ public:
                                 int count, const void* indices, int indexType, const QRT4x4Matrix* matrix,
                                 float tolerance);
 
-    /// Here an index is multiplied by the stride. Not open: the last point leads back to the first.
+    /// Here an index is the number of a vertex, which is multiplied by `stride`. If `open` is 0, the last point is joined to the
+    /// first.
     static int CheckPolyline(const float* center, const float* axes, const float* half, const float* coordinates,
                              int count, int open, const void* indices, int indexType, int stride,
                              const QRT4x4Matrix* matrix, float tolerance);
 
-    /// What CheckParallelepiped accepts.
+    /// Which boxes CheckParallelepiped accepts.
     enum BoxMode { RectangularAndEven, Rectangular, MadeRectangular };
 
-    /// The box between six planes; its axes are their normals. A skewed one comes with a frame, which the caller deletes: the
-    /// inverse of the matrix of the axes and minus the centre. 0 when nobody asks for it.
+    /// Computes the box between six planes, whose normals become its axes. 0: there is none. If the axes aren't square to each
+    /// other, `frame` becomes a new matrix, which the caller deletes: the inverse of the matrix of the axes and minus the centre.
+    /// Without `frame` the answer is 0 then.
     static int CheckParallelepiped(const float* points, const float* normals, int unitNormals, float* center,
                                    float* axes, float* half, QRT4x4Matrix** frame, int mode,
                                    float orthogonalityTolerance, float spreadTolerance);

@@ -2,7 +2,7 @@
 
 #include "geometry/QRTGraphicElementNormale.h"
 
-/// The same with the normal in the frame of the whole model, which is the given one at first.
+/// The normal of an element where a pick met it, also in the frame of the whole model. At first both are the same.
 class QRTGraphicElementGlobalNormale : public QRTGraphicElementNormale
 {
     QRTDeclareClass(QRTGraphicElementGlobalNormale, QRTGraphicElementNormale)

@@ -42,14 +42,14 @@ struct QRTMatrixElements
         return product;
     }
 
-    /// Of the upper left 3x3 block.
+    /// The determinant of the upper left 3x3 block.
     float Determinant() const
     {
         return m[0] * (m[5] * m[10] - m[6] * m[9]) - m[4] * (m[1] * m[10] - m[2] * m[9]) +
                m[8] * (m[1] * m[6] - m[2] * m[5]);
     }
 
-    bool IsIdentity() const ///< exactly
+    bool IsIdentity() const ///< true: each element is exactly that of the identity
     {
         const QRTMatrixElements identity;
         bool equal = true;
@@ -58,7 +58,8 @@ struct QRTMatrixElements
         return equal;
     }
 
-    /// The inverse of an affine matrix, whose determinant the caller knows. False: flat, and `inverse` is untouched.
+    /// Computes the inverse of an affine matrix, whose determinant the caller knows. False: the matrix is flat, and `inverse`
+    /// stays as it is.
     bool Invert(float determinant, QRTMatrixElements& inverse) const;
 
     void Stream(QRTStreamer& stream) const;

@@ -4,7 +4,7 @@
 #include "system/QRTBaseUnknown.h"
 #include "system/QRTRef.h"
 
-/// The bounding volume of a QRTOldRep.
+/// The bounding volume of a rep, for application code that still speaks of the scene graph of an earlier generation.
 class QRTOldBoundingElement : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTOldBoundingElement, QRTBaseUnknown)

@@ -11,7 +11,8 @@ namespace QRTInternal {
 class VisibilityPicture;
 }
 
-/// The same as QRTComputeHRV, in the window of the current viewer. Without one nothing happens.
+/// Finds out by drawing what a view shows, as QRTComputeHRV does, but in the window of the current viewer. Without a viewer
+/// nothing happens.
 class QRTComputeHardHLR
 {
 public:

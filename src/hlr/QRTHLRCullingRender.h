@@ -19,14 +19,14 @@ public:
     ~QRTHLRCullingRender() override;
 
     virtual QRTHLRDisplayList* GetHLRDisplayList() { return &_instances; }
-    HRESULT ClearDLs();                             ///< before the next view
-    void ListNothing() { _listsInstances = false; } ///< only the rest is recorded
-    void ListEdges(bool on) { _listsEdges = on; }   ///< of custom reps, in place of recording them
-    void ListAll() { _listsAll = true; }            ///< that are no groups, in place of recording any
+    HRESULT ClearDLs();                             ///< call it before the next view
+    void ListNothing() { _listsInstances = false; } ///< records what needs no computing, and lists nothing
+    void ListEdges(bool on) { _listsEdges = on; }   ///< lists the edges of custom reps, in place of recording them
+    void ListAll() { _listsAll = true; }            ///< lists all reps that are no groups, and records none
     /// Ends the walk early; it is asked now and then. What was listed by then is of no use.
     void SetInterruption(std::function<bool()> isOver) { _isOver = std::move(isOver); }
     bool IsInterrupted() const { return _isInterrupted; }
-    /// The view shows more sections than anybody waits for, or more reps of a body than the one that is listed.
+    /// True: the view shows more sections than anybody waits for, or more reps of a body than the one that is listed.
     bool HasLeftOut() const { return _hasLeftOut; }
 
     void DrawDialog(QRTList<QRTViewpoint>&, int, float) override {}

@@ -17,8 +17,8 @@ class QRTGraphicPrimitive;
 class QRTHLRDisplayList;
 class QRTVisFilter;
 
-/// Takes what an engine found. The first number of the create operations is the index in the display list of the part whose
-/// lines they are. Parts of which no line is seen have no result. Points are copied.
+/// Takes the lines that an engine has found. The first number of the create operations tells to which part they belong: it is the
+/// part's index in the display list. Parts of which no line is seen have no result. Points are copied.
 class QRTHLROutputMaker
 {
 public:
@@ -27,7 +27,7 @@ public:
     QRTHLROutputMaker& operator=(const QRTHLROutputMaker&) = delete;
     virtual ~QRTHLROutputMaker() = default;
 
-    /// `kind`: 0 pairs, 1 open, 2 closed.
+    /// `kind` tells how points are joined. 0: in pairs, 1: one after the other, 2: the last one also to the first.
     virtual void CreateOutputVectors(int, int count, const float* points, const QRTGraphicAttributeSet& attribute,
                                      int kind, TessFlag status) = 0;
     virtual void CreateOutput2DVectors(int, int count, const float* points, const QRTGraphicAttributeSet& attribute,
@@ -36,25 +36,28 @@ public:
                                    int knotCount, float start, float end, const float* weights,
                                    const float* bezierKnots, int bezierCount, const QRTMathPlane& plane,
                                    const QRTGraphicAttributeSet& attribute) = 0;
-    virtual void AddNonHandledRep(QRT3DRep* rep, const QRT4x4Matrix* position) = 0; ///< is shown as in other views
+    /// The rep is shown as in other views.
+    virtual void AddNonHandledRep(QRT3DRep* rep, const QRT4x4Matrix* position) = 0;
     virtual void AddNonHandledRep(int instance) = 0;
-    virtual void StartNewResult() = 0; ///< what is created until it stops belongs together
+    virtual void StartNewResult() = 0; ///< what is created until StopCurrentResult belongs together
     virtual void StopCurrentResult() = 0;
     virtual void ActivateFilterOnCurrentResult(QRTVisFilter* filter) = 0;
 
-    /// For hatches and thick borders of sections. They come before all lines.
+    /// True: the engine is to call AddCutFace, for hatches and thick borders of sections. It does so before it hands over lines.
     virtual bool WantsCutFaces() const { return false; }
-    /// Where a plane, whose normal points into the part, cuts one of its solids. The face comes whole, also where others hide
-    /// it; only cuts with inner corners may divide it. It is what an odd number of its contours surrounds, all of them closed;
-    /// `sizes` counts their points. What only touches the plane, as half a housing does in the parting plane, isn't cut.
+    /// Adds the face where a plane cuts one of the part's solids. The normal of the plane points into the part. The face comes
+    /// whole, also where other parts hide it; only cuts with inner corners may divide it. All contours are closed, and the face
+    /// is what an odd number of them surrounds; `sizes` counts the points of each. A solid that only touches the plane, as half a
+    /// housing does in the parting plane, isn't cut.
     virtual void AddCutFace(int instance, const QRTMathPlane& plane, int contours, const int* sizes,
                             const float* points);
 
     void SetDisplayList(QRTHLRDisplayList* list) { _displayList = list; }
-    /// Of lines in space: their points count from here, so that floats hold them kilometres from the scene's own one.
+    /// The origin of lines in space: their points are relative to it, so that floats hold them exactly even kilometres from the
+    /// scene's own origin.
     void SetOrigin(const QRTMathPointf& origin) { _origin = origin; }
     const QRTMathPointf& GetOrigin() const { return _origin; }
-    /// Of the next open line in space. It may lie before its first point: the pattern goes on from there.
+    /// Where the dashes of the next open line in space begin. That may be before its first point: the pattern goes on from there.
     void SetStartOfDashes(const QRTMathPointf& start) { _startOfDashes = start; }
 
 protected:
@@ -63,12 +66,12 @@ protected:
     std::optional<QRTMathPointf> _startOfDashes;
 };
 
-/// Makes reps of it, below two bags of the caller. Those of a result know their bounds once it has stopped.
+/// Makes reps of the lines, below two bags of the caller. The reps of a result know their bounds once it has stopped.
 class QRTHLRVisuOutputMaker : public QRTHLROutputMaker
 {
 public:
     void SetAssociatedHandledRep(QRT3DBagRep* bag) { _handled = bag; }
-    /// Reps of the scene hang below this one: it must be emptied before it ends.
+    /// Reps of the scene hang below this bag: empty it before it ends.
     void SetAssociatedNotHandledRep(QRT3DBagRep* bag) { _notHandled = bag; }
 
     void CreateOutputVectors(int, int count, const float* points, const QRTGraphicAttributeSet& attribute, int kind,

@@ -47,27 +47,27 @@ public:
     void SetClippingMode(int mode) override;
 
 protected:
-    void EnterOutlines(QRTRep& rep); ///< of the rep that is visited from now on
+    void EnterOutlines(QRTRep& rep); ///< begins the outlines of the rep that is visited from now on
     void LeaveOutlines();
-    void AddMesh(QRT3DBoundingGP& surface); ///< for them
+    void AddMesh(QRT3DBoundingGP& surface); ///< adds a surface to the outlines of that rep
 
 private:
-    bool IsOnlyOutlined(QRT3DBoundingGP& surface); ///< and not recorded itself
+    bool IsOnlyOutlined(QRT3DBoundingGP& surface); ///< true: the surface isn't recorded itself, but only its outlines
     template <class Primitive>
     bool IsSelfDrawnOutline(Primitive& primitive);
     QRTOutlineBuilder* GetBuilder();
-    QRTOutlineBuilder* GetReadyBuilder(); ///< which knows the view
+    QRTOutlineBuilder* GetReadyBuilder(); ///< a builder that knows the view already
     void DrawSharpEdges();
     void DrawDueOutlines(QRTRep& rep);
     void ShowCutBorder(QRT3DBoundingGP& surface);
-    bool HasCutBorder(); ///< the rep that is visited
+    bool HasCutBorder(); ///< true: a cut goes through the rep that is visited
     void DrawCutBorder(const QRT3DBoundingGP& surface);
     bool IsShownAnyway(const QRTGraphicAttributeSet& attributes);
 
     bool IsMainView() const;
     bool MayChange(int mode) const;
     bool ChangesColours(int mode) const;
-    void OpenViewMode(int mode); ///< in the display list
+    void OpenViewMode(int mode); ///< opens the mode in the display list
     void CloseViewMode(int mode);
     void EnterViewMode(int mode);
     void LeaveViewMode(int mode, bool isMarked);

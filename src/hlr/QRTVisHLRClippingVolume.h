@@ -27,7 +27,8 @@ class QRTVisHLRClippingVolume : public QRTBaseUnknown
 
 public:
     virtual HRESULT Visibility(QRT3DRep* rep, const QRT4x4Matrix* position, int& code) const = 0;
-    /// A filter that cuts the same, with a reference for the caller, and what it was made for; null: it cuts nothing.
+    /// Gives a filter that cuts the same, with a reference for the caller, and the sphere for which it was made. Null: nothing is
+    /// cut.
     virtual HRESULT ComputeEquivalentFilter(QRTVisFilter*& filter, QRT3DBoundingSphere& sphere) = 0;
 
 protected:
@@ -39,7 +40,7 @@ class QRTVisHLRClippingVolumeByPlanes : public QRTVisHLRClippingVolume
     QRTDeclareClass(QRTVisHLRClippingVolumeByPlanes, QRTVisHLRClippingVolume)
 
 public:
-    /// Takes the planes over, whose normals point to what stays. `identifiers`: one for each, or null.
+    /// Takes over the planes, whose normals point to what stays. `identifiers` has a number for each plane, or is null.
     QRTVisHLRClippingVolumeByPlanes(QRTVizPtrList<QRTMathPlane>& planes, const QRT3DBoundingSphere& sphere,
                                     const int* identifiers);
     QRTVisHLRClippingVolumeByPlanes(const QRTVisHLRClippingVolumeByPlanes&) = delete;
@@ -47,7 +48,7 @@ public:
     ~QRTVisHLRClippingVolumeByPlanes() override;
 
     void GetDefinition(QRTVizPtrList<QRTMathPlane>& planes, QRT3DBoundingSphere& sphere,
-                       const int*& identifiers) const; ///< all still its own
+                       const int*& identifiers) const; ///< all of it stays this object's
     const QRT3DBoundingSphere& GetBoundingSphere() const { return _sphere; }
     HRESULT Visibility(QRT3DRep* rep, const QRT4x4Matrix* position, int& code) const override;
     HRESULT ComputeEquivalentFilter(QRTVisFilter*& filter, QRT3DBoundingSphere& sphere) override;
@@ -73,7 +74,8 @@ public:
     QRTMathDirectionf GetSightDirection() const { return QRTMathDirectionf(_sight); }
     HRESULT Visibility(QRT3DRep* rep, const QRT4x4Matrix* position, int& code) const override;
     HRESULT ComputeEquivalentFilter(QRTVisFilter*& filter, QRT3DBoundingSphere& sphere) override;
-    /// `count` points on the near side of the sphere, then as many on its far side; three numbers each, for delete[].
+    /// Gives `count` points on the near side of the sphere, then as many on its far side, three numbers each. Free them by
+    /// delete[].
     virtual HRESULT ComputeVertex(float*& vertices, int& count) const;
 
 private:

@@ -19,7 +19,7 @@ Result WriteAs(QRTPixelImageFormat format, const QRTPixelImage& image, Result no
     return copy ? write(*copy) : noCopy;
 }
 
-/// The same in the coder's format. Blocks have none.
+/// Calls write(image) likewise, in the format that the coder takes for this one. Images of blocks can't be written.
 template <class Result, class Write>
 Result WriteInFormat(const CodedFormats& formats, const QRTPixelImage& image, Result noCopy, Write&& write)
 {

@@ -26,10 +26,12 @@ inline constexpr const char* RGBFormatLibrary = "QRTVisImageFormat";
 
 bool UsesRasterAdministrator();
 
-int CheckImageToWrite(const QRTPixelImage* image);                 ///< 0, or a writer's status
-QRTPixelImage* Hand(QRTPixelImage* image, QRTReadOnlyState state); ///< over to a reader's caller, locked when asked for
+int CheckImageToWrite(const QRTPixelImage* image); ///< 0, or a writer's status
+/// Hands an image to the caller of a reader, locked if that was asked for.
+QRTPixelImage* Hand(QRTPixelImage* image, QRTReadOnlyState state);
 
-/// Calls an entry: Entry is its type. `missing` without a library that has it, `failed` after an internal error.
+/// Calls a function of a library; Entry is its type. Answers `missing` if no library has it, and `failed` after an internal
+/// error.
 template <class Entry, class Result, class... Arguments>
 Result CallImageLibrary(const char* library, const char* name, Result missing, Result failed, Arguments&&... arguments)
 {
@@ -43,7 +45,7 @@ Result CallImageLibrary(const char* library, const char* name, Result missing, R
     }
 }
 
-/// Also DDS files, which only textures come from. Null: no such file, or nothing here that reads it.
+/// Reads an image, also from a DDS file, which only textures use. Null: there is no such file, or nothing here reads it.
 QRTPixelImage* ReadTexturePixelImage(const QRTString& path, QRTReadOnlyState state);
 
 // ---- the image-format libraries
@@ -74,10 +76,10 @@ QRTPixelImage* ReadRasterPixelImage(const char* file, QRTReadOnlyState state, in
                                     HRESULT* result = nullptr);
 QRTPixelImage* ReadRasterPixelImage(const void* buffer, int count, QRTReadOnlyState state);
 
-/// Into a file when one is named, else into memory. The image goes in a format that suits the file's; its resolution is
-/// entered here.
+/// Writes into a file if one is named, otherwise into memory. The image is converted to a format that suits the file's, and its
+/// resolution is entered here.
 int WriteRasterPixelImage(const QRTPixelImage* image, const char* file, unsigned char** buffer, int* count,
                           QRTMMImageWriteProp properties);
 int WriteRasterToMemory(const QRTPixelImage* image, unsigned char** buffer, int* count,
-                        QRTMMImageWriteProp properties); ///< the image as it is; 0 or 1
-QRTMMImageWriteProp GetTIFFProperties(int coding);       ///< a CodingFormat
+                        QRTMMImageWriteProp properties); ///< writes the image as it is; answers 0 or 1
+QRTMMImageWriteProp GetTIFFProperties(int coding);       ///< `coding` is a CodingFormat

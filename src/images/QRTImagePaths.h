@@ -13,7 +13,7 @@ const char* QRTGetImagePathName(const char* file); ///< in the folders of QRTGra
 #pragma clang diagnostic push
 #pragma clang diagnostic ignored "-Wreturn-type-c-linkage"
 #endif
-/// Without the dot. Of numbered copies ("plan.tif.3") the one before the number.
+/// The extension of a file's name, without the dot. For numbered copies ("plan.tif.3") it is the one before the number.
 QRTUnicodeString GetFileExtension(const QRTUnicodeString& file);
 #ifdef __clang__
 #pragma clang diagnostic pop

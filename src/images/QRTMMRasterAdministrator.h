@@ -5,7 +5,7 @@
 class QRTPixelImage;
 class QRTUnicodeString;
 
-/// Image formats as the raster administrator numbers them; those that we write or treat differently.
+/// Image formats as the raster administrator numbers them. Only those are here that we write or treat differently.
 enum QRTMMFormat : std::int32_t {
     QRTMMUnknown = 0,
     QRTMMBMP = 2,

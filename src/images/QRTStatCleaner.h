@@ -5,7 +5,7 @@ class QRTUnicodeString;
 struct QRTImageLibraryState;
 
 /// What all pixel images of the process share: the text of the last failure and the table of image-file formats.
-/// Made on first use, given back when the process ends.
+/// It is made on first use, and freed when the process ends.
 class QRTStatCleaner
 {
 public:
@@ -13,7 +13,7 @@ public:
     QRTStatCleaner& operator=(const QRTStatCleaner&) = delete;
 
     static void SetError(const char* key);   ///< a key of the catalogue "QRTPixelImageErrorCatalog"
-    static QRTUnicodeString* GetLastError(); ///< and forgets it; valid until the next call
+    static QRTUnicodeString* GetLastError(); ///< answers the text and forgets it; it is valid until the next call
     static int GetFormatCount();             ///< rows of the format table
     static void CallOnExit();                ///< once, when the library is loaded
 

@@ -10,19 +10,19 @@ class QRTVizViewer;
 enum DeviceLockState : std::int32_t {};
 enum DeviceUseState : std::int32_t {}; ///< 1 while a manipulation or a navigation is under way
 
-/// Turns the input that a graphic window reports into actions on one viewer. Nothing that it points to is its own.
+/// Turns the input that a graphic window reports into actions on one viewer. It owns nothing that it points to.
 class QRTDevice : public QRTCallbackManager
 {
     QRTDeclareClass(QRTDevice, QRTCallbackManager)
 public:
-    QRTDevice(QRTVizViewer* viewer, QRTViewerEvent* event); ///< the event comes to tell of both
+    QRTDevice(QRTVizViewer* viewer, QRTViewerEvent* event); ///< the event is told its viewer and its device
 
-    virtual int InterpretDeviceEvent(QRTNotification* event, void* data); ///< 0
+    virtual int InterpretDeviceEvent(QRTNotification* event, void* data); ///< the base answers 0
     virtual void SetViewpointEditor(QRTViewpointEditor* editor) { _editor = editor; }
     virtual void SetPlugedManip(QRTManipulator* manipulator) { _driven = manipulator; }
-    virtual QRTManipulator* GetPlugedManip() const { return _driven; } ///< the one that it drives
+    virtual QRTManipulator* GetPlugedManip() const { return _driven; } ///< the manipulator that it drives
     virtual void SetPointedManip(QRTManipulator* manipulator) { _pointed = manipulator; }
-    virtual QRTManipulator* GetPointedManip() const { return _pointed; } ///< the one under the cursor
+    virtual QRTManipulator* GetPointedManip() const { return _pointed; } ///< the manipulator under the cursor
     virtual void SetLockState(DeviceLockState state);
     virtual DeviceLockState IsLocked();
     virtual void SetUseState(DeviceUseState state);

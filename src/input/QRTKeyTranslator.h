@@ -30,7 +30,7 @@ public:
     void DoubleClick(const QRTDoubleClick* event);
     void Time();
 
-    // Copies of the last ones fed
+    // Copies of the events that were fed last
     QRTPressEvent press, previousPress;
     QRTReleaseEvent release;
     QRTMotionEvent motion;

@@ -46,11 +46,11 @@ class QRTStateTransition
 {
 public:
     QRTStateTransition(QRTState& from, QRTStateEvent* event, QRTStateAction* action, QRTState* target);
-    QRTStateTransition(QRTStateEvent* event, QRTStateAction* action, QRTState* target); ///< of no state yet
+    QRTStateTransition(QRTStateEvent* event, QRTStateAction* action, QRTState* target); ///< it belongs to no state yet
     bool IsTriggered(const QRTStateEvent& event) const { return _event && *_event == event; }
     QRTStateAction* GetAction() const { return _action; } ///< null: none
     QRTState* GetTarget() const { return _target; }
-    QRTState* Go() const; ///< performs the action; the target
+    QRTState* Go() const; ///< performs the action and answers the target
 
 private:
     QRTStateEvent* _event;
@@ -64,8 +64,9 @@ class QRTState
 public:
     explicit QRTState(const char* name) : _name(name) {}
     virtual ~QRTState() = default;
-    virtual QRTState* Feed(QRTStateEvent* event); ///< the next state; null: not sensible to the event
-    virtual QRTState* Activate() { return this; } ///< where to go on at once
+    virtual QRTState* Feed(QRTStateEvent* event); ///< answers the next state; null: no transition waits for the event
+    /// Called when the state was entered; answers the state in which the machine goes on.
+    virtual QRTState* Activate() { return this; }
 
     const char* GetName() const { return _name; }
     bool IsSensible(const QRTStateEvent& event) const { return Find(event) != nullptr; }

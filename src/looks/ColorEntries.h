@@ -19,7 +19,7 @@ enum Entry : int {
     DirectHighlight = 250, ///< renders keep the colour there that a highlighted part brings along
     SelectedElement = 251, ///< what is highlighted
     UnderIntensified = 252,
-    Foreground = 253, ///< stands out against the background; what has no colour of its own
+    Foreground = 253, ///< the colour of what has none of its own; it stands out against the background
     Background = 254
 };
 

@@ -45,10 +45,10 @@ struct PiecePlace
 /// Where a piece with this look is drawn: the one answer for parts that are visited, packed or highlighted.
 PiecePlace PlacePiece(const QRTGraphicAttributeSet& look, MaterialKind material, const PieceView& view);
 
-/// The same for what is a surface whatever its look says, and isn't highlighted.
+/// The stream of a piece that is a surface whatever its look says, and isn't highlighted.
 std::uint8_t PlaceSurface(const QRTGraphicAttributeSet& look, MaterialKind material, const PieceView& view);
 
-/// Where something covers a line, and the view shows it nevertheless: thin and dashed.
+/// The look of a line that the view shows although something covers it: thin and dashed.
 QRTGraphicAttributeSet GetLookWhereHidden(QRTGraphicAttributeSet look);
 
 } // namespace QRTInternal

@@ -6,11 +6,11 @@ class QRTIShader;
 
 enum QRTFxImplementation : std::int32_t { QRTPlainFx = 1 };
 
-/// The effect library, which is there or not.
+/// Gives access to the library of effects, which may be missing.
 class QRTShaderManager
 {
 public:
-    static QRTIShader* CreateShader(); ///< null: no effects here. Ended with Destroy
+    static QRTIShader* CreateShader(); ///< null: there are no effects here. End the shader with Destroy
     static QRTFxImplementation GetShaderVersion();
     static void CleanShaderTextureToDestroyList(); ///< frees the textures that ended effects have left
 };

@@ -22,9 +22,9 @@ public:
 
     static void AddUser();
     static void RemoveUser();
-    static QRTVisEffectResourceCache* GetInstance(); ///< null without a user
+    static QRTVisEffectResourceCache* GetInstance(); ///< null: the cache has no user
 
-    /// Nothing goes between the two, so that a new environment finds what the former one had.
+    /// Between Lock and Unlock nothing is freed, so that a new environment finds what the former one had.
     void Lock();
     void Unlock(); ///< the cache may end with it
 

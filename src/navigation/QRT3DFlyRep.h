@@ -26,7 +26,7 @@ public:
     {
         return new QRT3DFlyRep(viewer, editor);
     }
-    void Close(); ///< its view goes; before Destroy
+    void Close(); ///< removes its view; call it before Destroy
 
     void DrawShading(QRTRender& render, int inside) override;
 
@@ -34,13 +34,14 @@ public:
     void SetTurnSpeed(float speed) { _turnSpeed = speed; }
     void SetPullSpeed(float speed) { _pullSpeed = speed; }
     void SetBankSpeed(float speed) { _bankSpeed = speed; }
-    void SetModified(int modified) { _isModified = modified; } ///< 1: it is drawn anew with these
+    void SetModified(int modified) { _isModified = modified; } ///< 1: it is drawn anew with these values
     void SetArrowColor(int red, int green, int blue);
-    /// Arrowheads round the place where the scene lies, or where the way there leaves the window: some are outside then.
+    /// Draws arrowheads round the place where the scene lies. While that is outside of the window, they stand at its border on
+    /// the way there.
     void UpdateLostInSpaceDirection(QRT3DViewpoint* scene);
 
 protected:
-    virtual void DestroyGP(int from); ///< the figures from this one on
+    virtual void DestroyGP(int from); ///< destroys the figures from this one on
 
 private:
     enum Figure {

@@ -26,9 +26,10 @@ public:
     void SetRadius(float radius) { _radius = radius; }
     void SetEyeMatrix(QRT4x4Matrix matrix); ///< camera to model
 
-    /// How many contacts there are. The response is their mean, by the area of each, over the divisor.
+    /// Answers the number of contacts. `response` becomes their mean, weighted by the area of each, and divided by `divisor`.
     int ComputeResponse(float divisor, QRTMathVectorf& response) const;
-    QRTMathVectorf GetFreePart(const QRTMathVectorf& move) const; ///< which leads no further into any contact
+    /// The part of the move that leads no further into any contact.
+    QRTMathVectorf GetFreePart(const QRTMathVectorf& move) const;
 
     void DrawRepresentation(QRTRep& rep) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT3DBoundingSphere& sphere, const QRTRep& rep,

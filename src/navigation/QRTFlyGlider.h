@@ -47,12 +47,12 @@ public:
     void MultiplySpeed(float factor) { _velocity *= factor; }
     void RevertWay() { _way = -_way; }
     int GetAbsoluteMode() const { return _isAbsolute; }
-    void SetAbsoluteMode(int on); ///< angles count from the present frame
+    void SetAbsoluteMode(int on); ///< 1: angles count from the present frame
 
     void UpdateFromViewpoint(QRT3DViewpoint& viewpoint);
-    /// A position that is not a number begins anew in sight of the scene.
+    /// If the position isn't a number, the glider begins again at a place from which one sees the scene.
     void UpdateViewpoint(QRT3DViewpoint& viewpoint);
-    void UpdateSpeed(unsigned milliseconds); ///< and the heading
+    void UpdateSpeed(unsigned milliseconds); ///< brings the speed up to date, and the heading
     void UpdatePosition(unsigned milliseconds);
     QRTMathPointf GetNextPosition(unsigned milliseconds) const;
 

@@ -8,15 +8,16 @@
 
 namespace QRTInternal {
 
-/// What lies so far before the eye. By itself it is all that there is.
+/// A range of distances from the eye. A new one holds all that there is.
 struct DepthRange
 {
     static constexpr float Endless = std::numeric_limits<float>::infinity();
 
     QRTMathPointf eye;
-    QRTMathVectorf ahead; ///< the way in which depth grows by 1. 0: all has the same
+    QRTMathVectorf ahead; ///< the vector along which depth grows by 1. 0: everything has the same depth
     float nearest = -Endless, farthest = Endless;
-    /// Of lines there: everywhere, and what comes to it where the depth is 1. That shrinks as the depth grows.
+    /// The opacity of lines in the range: what holds everywhere, and what is added where the depth is 1. The second part shrinks
+    /// as the depth grows.
     std::array<float, 2> opacity = {1, 0};
 
     static DepthRange MakeEmpty() { return {{}, {}, Endless, Endless}; }
@@ -32,7 +33,7 @@ struct DepthRange
         return opacity[0] + opacity[1] / (ahead * ahead > 0 ? GetDepth(place) : 1) >= 1;
     }
 
-    /// Shortens a line to the part within. False: none of it is.
+    /// Shortens a line to its part in the range. False: no part of it is there.
     bool Cut(std::array<QRTMathPointf, 2>& ends) const
     {
         const std::array<float, 2> depths = {GetDepth(ends[0]), GetDepth(ends[1])};

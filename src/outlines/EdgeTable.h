@@ -22,7 +22,7 @@ inline bool IsSliver(const QRTMathPointf& corner, const QRTMathVectorf& first, c
     return !(normal * normal > Rounding * Rounding * longest * (longest + place * place));
 }
 
-/// Whether an edge between two faces is one, and not a line within a round surface. Normals have length 1.
+/// True: the edge between two faces is a sharp one, and not a line within a round surface. Normals have length 1.
 inline bool IsSharp(const QRTMathVectorf& first, const QRTMathVectorf& second)
 {
     constexpr float Sharp = 0.62f; // cosine
@@ -55,12 +55,12 @@ public:
         std::uint32_t point;
     };
 
-    /// What lies nearer than the tolerance may be one point; rounding is allowed for anyway. A bit for each side of a triangle
-    /// that counts: all, if there are none.
+    /// Points may be taken as one if they lie nearer to each other than the tolerance; rounding errors are allowed for anyway.
+    /// `sides` has a bit for each side of a triangle that counts. Without them all sides do.
     EdgeTable(std::span<const QRTMathPointf> points, std::span<const Triangle> triangles, float tolerance = 0,
               std::span<const std::uint8_t> sides = {});
 
-    std::span<const Edge> GetEdges() const { return _edges; } ///< by their ends
+    std::span<const Edge> GetEdges() const { return _edges; } ///< sorted by their ends
     LargeVector<Edge> TakeEdges() { return std::move(_edges); }
     bool IsClosed() const { return _isClosed; } ///< as many triangles run along each edge one way as the other way
     std::span<const Stop> GetStops() const { return _stops; } ///< along each side

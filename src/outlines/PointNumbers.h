@@ -10,7 +10,8 @@
 
 namespace QRTInternal {
 
-/// The same for equal points, and for those that aren't numbers: a body may have many of them.
+/// The bits of a point's coordinates. Equal points have the same bits, also those that aren't numbers: a body may have many of
+/// them.
 inline std::array<std::uint32_t, 3> GetBits(const QRTMathPointf& point)
 {
     const auto get = [](float value) { return std::bit_cast<std::uint32_t>(value + 0.f); }; // -0 is 0
@@ -28,7 +29,7 @@ inline std::uint32_t HashPoint(const QRTMathPointf& point)
 class PointNumbers
 {
 public:
-    std::uint32_t Find(const QRTMathPointf& point); ///< a new one where there was no point
+    std::uint32_t Find(const QRTMathPointf& point); ///< the number of this point, or a new one if it has none yet
     const QRTMathPointf& operator[](std::uint32_t number) const { return _points[number]; }
     std::span<const QRTMathPointf> GetAll() const { return _points; }
 

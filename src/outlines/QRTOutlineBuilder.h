@@ -30,13 +30,14 @@ public:
     virtual ~QRTOutlineBuilder();
 
     void SetViewingParameters(const float* eye, const float* sight, int isPerspective);
-    /// Before the first face of a picture. Who looks once asks for no other view: that is much faster, and no edges are kept.
-    /// Who may come back to the same faces in the same view, as the mouse does, finds the outlines again.
+    /// Call it before the first face of a picture. `on`: you ask for the outlines of this one view only. That is much faster, and
+    /// no edges are kept. `mayComeBack`: the same faces may come again in the same view, as under a moving mouse; their outlines
+    /// are found again then.
     void SetLooksOnce(bool on, bool mayComeBack = false);
-    bool KeepsEdges() const { return _isBuilt; }                     ///< for the next picture
+    bool KeepsEdges() const { return _isBuilt; }                     ///< true: it keeps the edges for the next picture
     void SetToleranceScale(float scale) { _toleranceScale = scale; } ///< widens what counts as one point
-    void SetRadius(float radius) { _radius = radius; }               ///< of a rod or pipe
-    float GetRadius() const { return _radius; }                      ///< 0: it is something else
+    void SetRadius(float radius) { _radius = radius; }               ///< call it for a rod or pipe
+    float GetRadius() const { return _radius; }                      ///< 0: it is neither a rod nor a pipe
 
     /// Indices are places among the floats of the vertices; strips and fans stand one after the other, with their lengths
     /// beside them. The owner tells whose edges these are. Triangles beyond those of the first time are ignored.
@@ -44,10 +45,12 @@ public:
     void AddTesselation(const float* vertices, const int* triangles, int triangleCount, const int* strips,
                         const int* stripLengths, int stripCount, const int* fans, const int* fanLengths, int fanCount,
                         int* owner, const float* normals = nullptr);
-    virtual void AddSurface(QRT3DBoundingGP& surface); ///< its triangles, or what the builder knows better; their owner
+    /// Adds the triangles of the surface, or a better form of it that the builder knows. The surface is their owner.
+    virtual void AddSurface(QRT3DBoundingGP& surface);
     virtual void ComputeOutlines();
 
-    /// Two points for each outline, and the owners of the faces on its two sides, null for none. They stay the builder's.
+    /// Gives two points for each outline, and the owners of the faces on its two sides; null: there is no face. The arrays stay
+    /// the builder's.
     void GetOutlines(float** points, int* count, int*** owners);
     int GetOutlineCount() const { return static_cast<int>(_outlinePoints.size() / FloatsOfEdge); }
     struct Seen
@@ -61,11 +64,12 @@ public:
         const float* const ends = &_outlinePoints[static_cast<std::size_t>(i) * FloatsOfEdge];
         return {ends, _outwards[i], SightVector(QRTMathPointf(ends))};
     }
-    bool IsOutlineOf(int i, const void* owner) const ///< null: whosever
+    bool IsOutlineOf(int i, const void* owner) const ///< null: whoever owns it
     {
         return !owner || _outlineOwners[2 * i] == owner || _outlineOwners[2 * i + 1] == owner;
     }
-    /// For who looks from many places at once, after the first outlines: an edge with what lies on both sides.
+    /// An edge with what lies on both sides of it, for callers that look from many places at once. There are some after the first
+    /// outlines.
     struct Sides
     {
         std::array<std::uint32_t, 2> ends; ///< numbers of points, the smaller one first
@@ -82,10 +86,11 @@ public:
     /// Where triangles of a smooth surface fold against it, as round a helical slot, their other diagonal takes the place of that edge.
     /// From then on only the edges count.
     void TurnDiagonals();
-    /// For each edge: whether it lies in a hollow of a solid without borders. Where triangles turn this way and that nobody knows, and
-    /// none does.
+    /// Tells for each edge whether it lies in a hollow of a solid without borders. Where the triangles of a solid don't all turn
+    /// the same way nobody can tell, and no edge does.
     std::vector<char> FindHollows() const;
-    /// After the first outlines: use(both ends) of each edge between triangles that part by more than half a right angle.
+    /// Calls use(both ends) for each edge between triangles whose normals differ by more than 45 degrees. Ask for the outlines
+    /// first.
     template <class Use>
     void ForEachSharpEdge(Use use) const
     {

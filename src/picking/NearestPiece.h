@@ -5,13 +5,13 @@
 #include <cmath>
 #include <limits>
 
-/// A line is one hit however many segments it has, as are markers that belong together: that of the piece which the window meets
-/// nearest to its middle. Where another one lies behind that as seen from the eye, as the far side of a symmetrical part does, it
-/// is the one in front.
+/// Chooses one piece of a line or of markers that belong together. These are one hit, however many segments they have: the piece
+/// which the window meets nearest to its middle. Where another piece lies behind it as seen from the eye, as on the far side of a
+/// symmetrical part, the one in front is taken.
 class QRTPickingRender::NearestPiece
 {
 public:
-    /// Edges go with their faces.
+    /// `areEdges`: the pieces belong to faces, and are gone where a cut takes these.
     explicit NearestPiece(QRTPickingRender& render, bool areEdges = false)
         : _render(render), _areEdges(areEdges), _formerDepth(render._path.GetDeep())
     {}
@@ -32,7 +32,7 @@ public:
             Take(_render._path.GetIntersection());
     }
 
-    /// False: the window meets none.
+    /// Makes the chosen piece the next hit. False: the window meets none.
     bool Load() const
     {
         if (_distance == Nowhere)

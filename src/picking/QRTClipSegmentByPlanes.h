@@ -6,7 +6,7 @@
 
 namespace QRTInternal {
 
-/// What stays of space: normal · p + offset is 0 there, or more.
+/// The side of a plane that stays: there normal · p + offset is 0 or more.
 struct KeptSide
 {
     QRTMathVectorf normal;
@@ -15,7 +15,7 @@ struct KeptSide
     float GetHeight(const QRTMathPointf& point) const { return normal * QRTMathVectorf(point) + offset; }
 };
 
-/// Trims the segment to what lies on all of these sides. Where nothing does, both ends come to one point.
+/// Shortens the segment to the part that lies on all of these sides. If there is no such part, both ends become one point.
 inline void QRTClipSegmentByPlanes(QRTMathPointf& near, QRTMathPointf& far, std::span<const KeptSide> sides)
 {
     for (const KeptSide& side : sides) {

@@ -5,7 +5,7 @@
 class QRTPickPath;
 class QRTRep;
 
-/// Adds to the path the reps from the root down whose identifiers of the model follow each other like these, with those
-/// between that have none, and the elements of the last one that have one of the others.
+/// Adds reps to the path, from the root down. Their identifiers in the model are `ids`, one after the other; reps without an
+/// identifier may stand between them. Then it adds the elements of the last rep that have one of `subIds`.
 void QRTDecodeRepPathFromIDs(QRTPickPath& path, QRTRep* root, int idCount, const std::uint32_t* ids, int subIdCount,
                              const std::uint32_t* subIds);

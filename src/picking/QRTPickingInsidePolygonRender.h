@@ -10,7 +10,8 @@ class QRTPickingInsidePolygonRender : public QRTPickingInsideRender
 {
     QRTDeclareClass(QRTPickingInsidePolygonRender, QRTPickingInsideRender)
 public:
-    /// So many points, which are copied: x and y in pixels, from the bottom of the window. Fewer than three enclose nothing.
+    /// `points` has `count` points, x and y of each, in pixels from the bottom of the window. They are copied. Fewer than three
+    /// enclose nothing.
     QRTPickingInsidePolygonRender(const QRTSupport& support, float x, float y, float halfWidth, float halfHeight,
                                   const float* points, int count, QRTPickPathList& list);
 

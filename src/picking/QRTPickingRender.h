@@ -50,14 +50,18 @@ public:
                      QRTPickPathList& list);
     ~QRTPickingRender() override;
 
-    // The creator's options, before the walk
+    // Options. Set them before the walk
     void StopAfterFirstPick(int on) { _stopsAfterFirst = on; }
-    void SetSubSubElementsMode(int mode) { _subSubElements = mode; }        ///< as in QRTPickOptions
-    void UsePickingWindowSizeForFaces(int on) { _usesWindowForFaces = on; } ///< rays through its corners count too
-    void FindSurfacesBeside() { _findsBeside = true; } ///< anywhere in the window, where nothing lies under its middle
-    void LookThroughPictures() { _looksThroughPictures = true; }  ///< of surfaces, where they are clear
-    void FindLinesOfRoundShapes() { _findsLinesOfShapes = true; } ///< their sides; thin ones are lines as a whole
-    void FindAllFaces() ///< also of parts that pictures leave out, or that lie in the window as a whole
+    void SetSubSubElementsMode(int mode) { _subSubElements = mode; } ///< as in QRTPickOptions
+    /// Rays through the corners of the window find faces, too.
+    void UsePickingWindowSizeForFaces(int on) { _usesWindowForFaces = on; }
+    /// Finds surfaces anywhere in the window if none lies under its middle.
+    void FindSurfacesBeside() { _findsBeside = true; }
+    /// Finds what lies behind clear places in the pictures of surfaces.
+    void LookThroughPictures() { _looksThroughPictures = true; }
+    /// Finds the sides of round shapes as lines; thin shapes are lines as a whole.
+    void FindLinesOfRoundShapes() { _findsLinesOfShapes = true; }
+    void FindAllFaces() ///< finds also faces of parts that pictures leave out, or that lie in the window as a whole
     {
         _findsAllFaces = true;
         _cullingPrecision = 0;
@@ -96,7 +100,7 @@ public:
     void DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes) override;
     void EndDrawScissor() override;
 
-    // Can it be picked? What says yes is noted for the next hit
+    // Can it be picked? If it can, what is known of it is noted for the next hit
     int IsDrawable(const QRTList<int>& elements) override;
     int IsDrawable(int element) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes) override;
@@ -143,7 +147,7 @@ public:
     void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol) override;
     void ImmediateDraw2DMarker(const float* points, int count, QRTSymbolType symbol) override;
     void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
-    void ImmediateDrawTriangle(float* a, float* b, float* c) override; ///< those of one primitive are one hit
+    void ImmediateDrawTriangle(float* a, float* b, float* c) override; ///< all triangles of a primitive are one hit
     void ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag) override;
     void ImmediateDraw3DAnnotationText(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,
                                        float size, int flag) override;
@@ -246,7 +250,8 @@ protected:
                                       float size) const;
     std::optional<Corners> FindImage2D(const float* point, const QRTPixelImage* image, int dx, int dy) const;
     std::optional<Corners> FindImage3D(const float* point, const QRTPixelImage* image, int dx, int dy) const;
-    virtual void PickRectangle(const std::optional<Corners>& corners); ///< in space, where it is turned to the eye
+    /// A rectangle in space that is turned to the eye.
+    virtual void PickRectangle(const std::optional<Corners>& corners);
 
     // Of the frustum, what is the window's and what cuts the scene
     bool IsInWindow(const float* point) const;

@@ -11,7 +11,7 @@ class PageMark
 {
 public:
     PageMark() = default;
-    PageMark(const PageMark&) {} // others lie elsewhere
+    PageMark(const PageMark&) {} // the copy lies on no page yet
     PageMark& operator=(const PageMark&) { return *this; }
 
     bool LieOnPage() const ///< false: it is drawn by itself
@@ -32,7 +32,7 @@ public:
             Tell(primitive);
     }
 
-    /// The primitives that told since then; `count` moves on.
+    /// Gives the primitives that were changed since the last call. `count` remembers how many there were.
     static void GetChanged(std::size_t& count, std::vector<const void*>& primitives);
 
 private:

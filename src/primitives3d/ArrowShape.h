@@ -15,8 +15,9 @@ namespace QRTInternal {
 /// An arrow whose head lies flat before the viewer, and a text that begins beside it.
 struct ArrowShape
 {
-    void Draw(QRTRender& render, const QRTViewpoint* viewpoint, float unit); ///< `unit`: the model length of its own
-    void Stream(QRTStreamer& streamer) const;                                ///< without the offset
+    /// `unit` is the model length of one unit of the arrow.
+    void Draw(QRTRender& render, const QRTViewpoint* viewpoint, float unit);
+    void Stream(QRTStreamer& streamer) const; ///< without the offset
     void UnStream(QRTStreamer& streamer);
     void Get(QRTMathPointf& origin, QRTMathDirectionf& direction, QRTMathDirectionf& side, int& length, int& headLength,
              int& offset) const;

@@ -22,7 +22,7 @@ public:
     HRESULT GetTangents(float** tangents) { return Answer(_tangents, tangents); }
     const std::vector<float>& GetTangents() const { return _tangents; }
 
-    /// Three floats a point. Without `copy` the array, which was made by new[], is the caller's no more.
+    /// Takes three floats for each point. Without `copy` the array, which was made by new[], is this object's from now on.
     void SetTangents(float* tangents, int pointCount, int copy)
     {
         _tangents.clear();

@@ -24,7 +24,7 @@ public:
     void UnStream(QRTStreamer& streamer) override;
     HRESULT GetCrvParams(float** parameters) override { return _curve.GetParameters(parameters); }
     HRESULT GetTangents(float** tangents) override { return _curve.GetTangents(tangents); }
-    HRESULT SetTangents(float* tangents, int copy) override; ///< E_FAIL: a copy of nothing
+    HRESULT SetTangents(float* tangents, int copy) override; ///< E_FAIL: there is nothing to copy
 
     void Get(QRT3DBoundingGP** first, QRT3DBoundingGP** second, float** vertices, int** indices, int* count,
              float** crvParams)

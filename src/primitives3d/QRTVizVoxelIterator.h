@@ -17,11 +17,12 @@ class QRTVizVoxelIterator : public QRTBaseUnknown
     QRTDeclareClass(QRTVizVoxelIterator, QRTBaseUnknown)
 
 public:
-    QRTVizVoxelIterator(QRTVizVoxelGP& tree, const QRT4x4Matrix* placement); ///< its root; the matrix must live as long
+    /// Begins at the root. The matrix must live as long as the iterator.
+    QRTVizVoxelIterator(QRTVizVoxelGP& tree, const QRT4x4Matrix* placement);
     QRTVizVoxelIterator(QRTVizVoxelIterator& parent, unsigned child, const unsigned* cursors);
 
     int IsLeaf() const { return _depth == _levelCount; }
-    QRTVizPtrList<QRTVizVoxelIterator> GetChildIterators(); ///< the caller's
+    QRTVizPtrList<QRTVizVoxelIterator> GetChildIterators(); ///< the iterators are the caller's
 
     /// Moves the cursors behind all that hangs below the cell at which that of `level`, or of this depth, stands.
     void ComputeNextCursors(int level, unsigned* cursors) const;

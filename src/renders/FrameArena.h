@@ -33,8 +33,9 @@ public:
     {
         return new (Allocate(sizeof(T))) T(std::forward<Arguments>(arguments)...);
     }
-    void GiveBack(std::size_t size) { _used -= size / Alignment * Alignment; } ///< the end of what was allocated last
-    /// All that was made from this place on. What stands in an earlier block stays.
+    /// Gives back the end of what was allocated last.
+    void GiveBack(std::size_t size) { _used -= size / Alignment * Alignment; }
+    /// Gives back all that was made from this place on. What stands in an earlier block stays.
     void GiveBackFrom(const void* place)
     {
         if (_block >= _blocks.size())

@@ -25,19 +25,20 @@ public:
 
     Occlusion(QRTSupport& support, const QRT3DViewpoint& view);
 
-    bool IsOf(const QRTViewpoint& view) const; ///< or of one that it was copied from
+    /// True: it was filled for this view, or for one that this view was copied from.
+    bool IsOf(const QRTViewpoint& view) const;
     bool HidesNothing() const { return _hidesNothing; }
 
 private:
     static constexpr int LevelCount = 5, FinestSide = 128;
     static constexpr float Nowhere = 3e38f;
 
-    struct Map // lowest row first. Of each cell:
+    struct Map // the lowest row comes first. Each cell has these:
     {
-        std::vector<float> farthest; // depth to which one sees there
-        std::vector<float> nearest;  // … in one of the finest cells that it stands for
+        std::vector<float> farthest; // the greatest depth to which one sees there
+        std::vector<float> nearest;  // the smallest such depth in one of the finest cells that it stands for
     };
-    struct Axis // from the eye's frame to parts of the picture
+    struct Axis // leads from the frame of the eye to parts of the picture
     {
         float scale, shift, pixel; // of a screen: the picture may have several for it
     };
@@ -67,8 +68,10 @@ public:
     };
     /// `around`: how many pixels something in it may reach out of the sphere, since it keeps its size on the screen.
     Look At(const QRTMathPointf& center, float radius, float around = Symbols) const;
-    bool IsHidden(const QRTMathPointf& center, float radius, float around = Symbols) const; ///< in less time
-    float GetDistance(const QRTMathPointf& center, float radius) const ///< along the sight, to the sphere
+    /// Answers faster than Look.
+    bool IsHidden(const QRTMathPointf& center, float radius, float around = Symbols) const;
+    /// The distance along the sight from the eye to the sphere.
+    float GetDistance(const QRTMathPointf& center, float radius) const
     {
         const float* const m = _toEye.GetMatrix();
         return -(center.x * m[2] + center.y * m[6] + center.z * m[10] + m[14]) - radius * _scaling;

@@ -32,29 +32,31 @@ public:
     QRT3DBoundingBoxRender& operator=(const QRT3DBoundingBoxRender&) = delete;
     ~QRT3DBoundingBoxRender() override;
 
-    // What is measured. All of it, unless something else is said before
+    // What is measured. Without these calls that is everything
     void DisableDynamicElements() { _measuresDynamic = false; }
     void DisableMarkerElements() { _measuresMarkers = false; }
     void DisableLineicElements() { _measuresLines = false; }
     int GetFiltersApply() const override { return _filtersApply; }
-    virtual void SetFiltersApply(int on) { _filtersApply = on & 1; } ///< 1: only what the filters of the reps leave
-    int GetfiltersComputing() const;                                 ///< and one of them cuts now
-    virtual int GetEnable2DReps() const { return _measures2D; }      ///< 0
+    /// 1: only what the filters of the reps leave is measured.
+    virtual void SetFiltersApply(int on) { _filtersApply = on & 1; }
+    int GetfiltersComputing() const;                            ///< 1: that is so, and there is a filter now
+    virtual int GetEnable2DReps() const { return _measures2D; } ///< 0
     virtual void SetEnable2DReps(int on) { _measures2D = on; }
-    void SetMatrix(const QRTMathTransformation& frame); ///< boxes in its axes
-    void SetMatrix(const QRT4x4Matrix& matrix);         ///< carries the reps to where they are measured
+    void SetMatrix(const QRTMathTransformation& frame); ///< boxes lie along the axes of this frame
+    void SetMatrix(const QRT4x4Matrix& matrix);         ///< leads from the reps to the space in which they are measured
     int GetCurrentMatrix(QRT4x4Matrix& matrix) const override;
 
-    // E_FAIL, and zeros, when nothing was measured
+    // E_FAIL: nothing was measured, and the corners are zero
     HRESULT GetBoundingBox(QRTMathPointf& low, QRTMathPointf& high) const;
     HRESULT GetBoundingBox(QRTMathPoint& low, QRTMathPoint& high) const;
     HRESULT GetBoundingBoxd(QRTMathPoint& low, QRTMathPoint& high) const { return GetBoundingBox(low, high); }
-    HRESULT GetBoundingBox3D(QRTMathPointf& low, QRTMathPointf& high) const; ///< of surfaces alone
+    HRESULT GetBoundingBox3D(QRTMathPointf& low, QRTMathPointf& high) const; ///< the box of surfaces alone
     void Reset();
 
-    void PushFilter(QRTVisFilter* filter) override; ///< brings it up to date: no frame need have come before
+    /// Brings the filter up to date, since maybe no frame has come before.
+    void PushFilter(QRTVisFilter* filter) override;
 
-    // For clients that cut without filters: the last one that came is the first one to go
+    // For clients that cut without filters. Remove first what was added last
     void AddClippingPlanes(const float* record) override;
     void RemoveClippingPlanes(const float* record) override;
     void AddScissor(l_QRTVisScissorFilter* letter);
@@ -64,7 +66,8 @@ public:
     void AddClippingSections(l_QRTVisClippingSectionsFilter* letter) override;
     void RemoveClippingSections(l_QRTVisClippingSectionsFilter* letter) override;
 
-    virtual void InitializeExtremities(const float* points, int index); ///< the first point is that at `index`
+    /// Begins the boxes anew, with the point whose first coordinate stands at `index`.
+    virtual void InitializeExtremities(const float* points, int index);
     virtual void EvaluateAsNewExtremityPoint(const float* points, int index);
 
     // The walk: everything is entered that could widen the boxes
@@ -123,7 +126,7 @@ public:
     void ImmediateDrawTriangle(float* a, float* b, float* c) override;
 
 protected:
-    QRTMathPoint Carry(const QRTMathPoint& point) const; ///< to where it is measured
+    QRTMathPoint Carry(const QRTMathPoint& point) const; ///< carries the point to the space in which it is measured
 
 private:
     enum class Element { Surface, Line, Marker };
@@ -150,7 +153,8 @@ private:
     void Add(const QRTMathPoint& measured, Element element);
     void AddPoint(const float* point, Element element);
     bool AddSegment(const float* a, const float* b);
-    bool AddTriangle(const float* a, const float* b, const float* c); ///< both: false, for walks that go on
+    /// Like AddSegment it answers false, so that walks go on.
+    bool AddTriangle(const float* a, const float* b, const float* c);
     bool IsBoxKnown(QRT3DBoundingGP& surface) const;
     void AddSurface(QRT3DBoundingGP& surface);
     void Legacy_Draw3DFace(QRT3DFaceGP& face);
@@ -168,7 +172,7 @@ private:
     QRT4x4Matrix _matrix; // from the coordinates of the present rep to those of the boxes
     bool _hasMatrix = false;
     std::vector<Level> _levels;
-    std::size_t _depth = 0; // how many of them hold
+    std::size_t _depth = 0;    // how many of them hold
     bool _areBoxesOld = false; // of a body whose vertices somebody moves
     bool _measuresDynamic = true, _measuresMarkers = true, _measuresLines = true;
     int _filtersApply = 0, _measures2D = 0;

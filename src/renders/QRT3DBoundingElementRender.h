@@ -14,7 +14,8 @@ public:
     explicit QRT3DBoundingElementRender(const QRTSupport& support) : QRTCullingRender(support) {}
     QRT3DBoundingElementRender(const QRT3DBoundingElementRender& other) : QRTCullingRender(other) {}
 
-    const QRT3DBoundingSphere& GetBoundingElement() const { return _sphere; } ///< of all views drawn so far
+    /// The sphere round all that is shown by the views that were drawn so far.
+    const QRT3DBoundingSphere& GetBoundingElement() const { return _sphere; }
 
     void BeginDraw(QRTViewpoint& viewpoint, unsigned channel) override;
     int DrawRepresentation(QRTRep& rep, int inside, void*& state) override;

@@ -47,5 +47,5 @@ private:
     std::vector<unsigned> _places;   // of the vertices that a face uses
 };
 
-/// Of a part by itself.
+/// The box of a part by itself, along its principal axes.
 HRESULT QRTVizGetOrientedBoundingBox(QRT3DRep* rep, QRTMathPointf& low, QRTMathPointf& high, QRT4x4Matrix& frame);

@@ -45,41 +45,45 @@ public:
     using QRTRepRender::SetCurrentMaterialShader;
 
     explicit QRTCullingRender(const QRTSupport& support);
-    QRTCullingRender(const QRTCullingRender& other); ///< the same settings, for a walk of its own
+    QRTCullingRender(const QRTCullingRender& other); ///< takes the settings of the other render, for a walk of its own
     QRTCullingRender& operator=(const QRTCullingRender& other);
     ~QRTCullingRender() override;
 
     virtual int
     IsMaterialInDLTranspart(const QRTGraphicMaterial* material) const; ///< is it drawn with what one sees through?
-    /// What this hides is left out, in the scene of its view. It is held until the walk is over; null: nothing.
+    /// Leaves out what these maps hide, in the scene of their view. They must live until the walk is over; null: nothing is
+    /// hidden.
     void UseOcclusion(const QRTInternal::Occlusion* occlusion) { _givenOcclusion = occlusion; }
     int ComputeOcclusion(const QRT3DBoundingSphere& sphere); ///< 1: hidden
-    /// What lies beside this part of the window is left out. In pixels, from the upper left corner; empty: nothing.
+    /// Leaves out what lies beside this part of the window. It is in pixels, from the upper left corner; empty: nothing is left
+    /// out.
     void KeepToPart(const QRT2DBoundingBox& part) { _part = part; }
     void DisableDynamicElements() { _switchedOff |= Dynamic; }
     void DisableMarkerElements() { _switchedOff |= Markers; }
     void DisableLineicElements() { _switchedOff |= Lines; }
     void DisableTransparentElements() { _switchedOff |= Transparent; }
-    void DisableLinesForThinShapes() { _switchedOff |= LinesForThinShapes; } ///< these keep their width
+    /// Rods and pipes are never drawn as lines: they keep their width.
+    void DisableLinesForThinShapes() { _switchedOff |= LinesForThinShapes; }
     bool ShowsThinShapesAsLines() const { return !(_switchedOff & LinesForThinShapes); }
     void DisableMain3DHighlight() { _main3DHighlightOff = true; }
-    /// Of what asks for its outlines from now on, in its own frame.
+    /// Sets the range of depths for whatever asks for its outlines from now on, in the frame of that.
     void LimitOutlines(const QRTInternal::DepthRange& range) { _rangeOfOutlines = range; }
 
     const QRTInternal::SceneCamera& GetCamera() const { return _camera; } ///< in the frame of what is visited
 
-    // Where sprites and light sources were met. Who reads the paths, or hands some in, owns them
+    // The places of the sprites and lights that were met. The paths belong to whoever reads them, or hands some in
     QRTList<QRTRepPath> GetSpritesRepPath() const;
-    void SetSpritesRepPath(QRTList<QRTRepPath>& paths); ///< draws these; takes them over
+    void SetSpritesRepPath(QRTList<QRTRepPath>& paths); ///< draws these sprites, and takes the paths over
 
     /// Bags may answer with what they keep of their leaves. Only for renders that override no visit; off in copies.
     void UseLeafBlocks() { _usesLeafBlocks = true; }
 
-    /// One walk at a time goes over the scenes of the process. Renders that share a walk leave the lock to who starts it.
+    /// The lock under which one walk at a time goes over the scenes of the process. Where renders share a walk, whoever starts it
+    /// locks.
     static QRTMutex& GetWalkLock();
 
-    /// For what ends while this thread records a list, which may show it: it stays as long as the list does. False: none is
-    /// recorded.
+    /// Keeps a primitive that ends while this thread records a display list, since the list may show it: it stays as long as the
+    /// list does. False: this thread records none.
     static bool KeepForList(QRTGraphicPrimitive& primitive);
 
     // Frames
@@ -174,8 +178,8 @@ public:
     void DrawQRTVizUV3DEdge(QRTVizUV3DEdge* edge) override;
     void DrawQRTVizUV3DLine(QRTVizUV3DLine* line) override;
     void DrawPrimitiveSet(QRTVizPrimitiveSet* set) override;
-    bool AreSurfacesSeenThrough() const; ///< a rep above makes them so
-    /// Of solids: they aren't seen through, and no picture or effect lies on them. Their cuts are closed.
+    bool AreSurfacesSeenThrough() const; ///< true: a rep above makes them transparent
+    /// True: a solid is opaque, without a picture or an effect on it, so that its near side is enough. Its cuts are closed.
     bool IsNearSideEnough(const QRTGraphicAttributeSet& look) const;
 
 protected:
@@ -186,7 +190,8 @@ protected:
     void ExitEndDrawRepresentation(QRTRep& rep);
 
     QRT3DViewport* Get3DViewport() const override;
-    QRT4x4Matrix GetProduct() const;                ///< of all open matrices: from the current frame to the scene's
+    /// The product of all open matrices: it leads from the current frame to that of the scene.
+    QRT4x4Matrix GetProduct() const;
     std::optional<QRTLeafForm> GetLeafForm() const; ///< none: blocks can't show what is wanted
 
     /// Switches that leave kinds of primitives out.
@@ -207,7 +212,7 @@ protected:
                 int value = 0);                      ///< value: goes along, unless it is 0
     int GetSeenEnd(QRT3DCylinderGP& cylinder) const; ///< goes along with it
     float GetRadius(const QRT3DBoundingSphere& sphere) const;
-    void BeginSolid(const QRTRep& rep); ///< in a cut
+    void BeginSolid(const QRTRep& rep); ///< call it in a cut
 
     static constexpr int MostMatrices = 50;
 
@@ -250,7 +255,8 @@ private:
     void CopySettings(const QRTCullingRender& other);
     void OpenCutOf(QRTSectionTree tree);
     bool IsCutAway(const QRTRep& rep) const;
-    bool EndsIn(QRTSectionTree::Answer answer, const OpenCut& cut, const QRTRep& rep) const; ///< all of it
+    /// True: all of the rep ends there.
+    bool EndsIn(QRTSectionTree::Answer answer, const OpenCut& cut, const QRTRep& rep) const;
     void StopRecording();
     QRTChosenLeaves ChooseLeaves(const QRTLeafBlock& block, int inside) const;
     QRTChosenLeaves LeaveOutLayers(const QRTChosenLeaves& chosen, std::span<const std::uint32_t> shown) const;

@@ -17,14 +17,14 @@ public:
     QRTDLPool& operator=(const QRTDLPool&) = delete;
 
     int AddRef() { return ++_references; }
-    int Release(); ///< the last one ends the pool and its free lists; those in use live on
+    int Release(); ///< the last one ends the pool and its free lists; lists in use live on
 
-    /// A free list, if there is one the list that the channel had before. None free: a new one, or null. Channels are 0
-    /// to 2.
+    /// Answers a free list, if possible the one that the channel had before. If none is free, `create` makes a new one; otherwise
+    /// the answer is null. Channels are 0 to 2.
     QRTPooledDisplayList* Take(bool create, unsigned channel);
-    void GiveBack(QRTPooledDisplayList* displayList); ///< null and a free list are ignored
+    void GiveBack(QRTPooledDisplayList* displayList); ///< ignores null, and lists that are free already
 
-    void SetType(DisplayListType type) { _type = type; } ///< of the lists that will be made
+    void SetType(DisplayListType type) { _type = type; } ///< the type of the lists that will be made
 
 private:
     ~QRTDLPool();

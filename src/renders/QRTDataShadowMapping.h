@@ -28,12 +28,12 @@ public:
     ~QRTDataShadowMapping() override;
 
     void SetLightSource(QRT3DLightSourceRep* light); ///< null changes nothing
-    QRT3DLightSourceRep* GetLightSource() const;     ///< null: it has ended
-    void RecordLightPosition();                      ///< the map shows the light as it is now
-    int GetLightModificationFlag() const;            ///< 1: it has moved since, or there is no map yet
-    void TakeSettingsOf(const QRTDataShadowMapping& other); ///< what a host has chosen
-    /// The scene that the maps show: its changes and those of all filters and looks until then, which of its spaces, and how many maps there
-    /// may be.
+    QRT3DLightSourceRep* GetLightSource() const;     ///< null: the light has ended
+    void RecordLightPosition();                      ///< call it when the map shows the light as it is now
+    int GetLightModificationFlag() const;            ///< 1: the light has changed since then, or there is no map yet
+    void TakeSettingsOf(const QRTDataShadowMapping& other); ///< takes over what a host has chosen there
+    /// The state of the scene that the maps show: the counts of its changes, and of those of all filters and looks, which of its
+    /// two spaces is shown, and how many maps there may be.
     struct Scene
     {
         unsigned changeCount = 0, filterChangeCount = 0, shadowChangeCount = 0;
@@ -46,45 +46,46 @@ public:
     void SetLightViewFitting(QRTVisLightViewFittingMode mode) { _fitting = mode; }
     QRTVisLightViewFittingMode GetLightViewFitting() const;
 
-    /// What the light sees from one place. Where that lies all round it, its texture has three columns: what lies ahead, to the
-    /// right and above, and over these what lies on the opposite side.
+    /// What the light sees from one place. If it sees all round, the texture has three columns: what lies ahead, to the right and
+    /// above, and over these what lies on the opposite side.
     struct Map
     {
-        QRTMathPointf position; ///< of the light, in the scene …
+        QRTMathPointf position; ///< the place of the light in the scene …
         QRTMathDirectionf direction;
-        QRT4x4Matrix modelView, projection; ///< from the scene to the map, or the one ahead
+        QRT4x4Matrix modelView, projection; ///< lead from the scene to the map, or to its part ahead
         bool isAllAround = false;
-        QRTRef<QRTVisuTexture> texture; ///< null: there are no shadows
+        QRTRef<QRTVisuTexture> texture; ///< null: nothing throws a shadow there
     };
     static constexpr int Columns = 3, Rows = 2;
-    const std::vector<Map>& GetMaps() const { return _maps; } ///< one at least
+    const std::vector<Map>& GetMaps() const { return _maps; } ///< there is at least one
     void SetMaps(std::vector<Map> maps);
-    int CountMaps() const;             ///< that have a texture, with the finer ones
-    void SetOthersForMirrors(bool on); ///< these maps reach only what is seen directly
+    int CountMaps() const; ///< how many maps have a texture; the finer ones count, too
+    /// 1: mirrors get maps of their own, so that these needn't reach farther than one sees directly.
+    void SetOthersForMirrors(bool on);
     QRTDataShadowMapping* GetForMirrors() { return _forMirrors ? _forMirrors.Get() : this; }
-    void SetFinerOnes(bool on); ///< of what lies near the eye: these maps reach far beyond it
+    void SetFinerOnes(bool on); ///< 1: what lies near the eye gets finer maps, since these reach far beyond it
     QRTDataShadowMapping* GetFinerOnes() const { return _finerOnes.Get(); }
 
-    // The first one
+    // The matrices of the first map
     void SetModelviewMatrix(const QRT4x4Matrix& matrix) { _maps[0].modelView = matrix; }
     QRT4x4Matrix GetModelviewMatrix() const { return _maps[0].modelView; }
     void SetProjectionMatrix(const QRT4x4Matrix& matrix) { _maps[0].projection = matrix; }
     QRT4x4Matrix GetProjectionMatrix() const { return _maps[0].projection; }
     void SetNear(float distance) { _near = distance; }
-    float GetNear() const { return _near; } ///< below 0: not set
+    float GetNear() const { return _near; } ///< below 0: it wasn't set
     void SetNothingInLightFlag(short on) { _lightsNothing = on; }
     short GetNothingInLightFlag() const { return _lightsNothing; }
 
-    // Textures are held, and lent
-    void SetShadowTexture(QRTVisuTexture* map); ///< in place of all maps; the next frame makes them anew
+    // The object keeps a reference of its textures. Those that it answers stay its own
+    void SetShadowTexture(QRTVisuTexture* map); ///< replaces all maps; the next frame makes them anew
     QRTVisuTexture* GetShadowTextureToModify() const { return _maps[0].texture.Get(); }
-    void SetBlendTexture(QRTVisuTexture* picture); ///< of the shadows, as they are laid over the scene
+    void SetBlendTexture(QRTVisuTexture* picture); ///< the picture of the shadows, as it is laid over the scene
     QRTVisuTexture* GetBlendTexture() const { return _blendTexture.Get(); }
     void SetShadowColor(const QRTVisColor& color) { _color = color; }
     const QRTVisColor& GetShadowColor() const { return _color; }
-    QRTGraphicMaterial* GetBlendMaterial(); ///< made when it is first asked for
+    QRTGraphicMaterial* GetBlendMaterial(); ///< makes the material on first use
 
-    void CreateShadowMappingDebugRep(); ///< an empty bag, for boxes that show what the light sees
+    void CreateShadowMappingDebugRep(); ///< makes an empty bag, for boxes that show what the light sees
     QRT3DBagRep* GetShadowMappingDebugRep() const { return _debugRep; }
 
 private:

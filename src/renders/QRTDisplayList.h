@@ -42,10 +42,11 @@ public:
     QRTDisplayList& operator=(const QRTDisplayList&) = delete;
     virtual ~QRTDisplayList();
 
-    void Reset(); ///< empty, with its memory
+    void Reset(); ///< empties the list, which keeps its memory
     DisplayListType GetDisplayListType() const { return _type; }
     std::size_t GetSizeInBytes() const;
-    /// Room for twice as many entries, before many come. Where a stream's values stand then; null: memory has ended.
+    /// Makes room for twice as many entries, before many come. Answers where the stream's values stand then; null: there is no
+    /// memory.
     const std::uint64_t* IncreaseSize(int stream);
 
     /// The value of an entry: an address, or a number.
@@ -80,12 +81,12 @@ public:
         const QRTRef<const QRTWholeBag>* bags;
         const QRTSheetRun* pages = nullptr;
 
-        std::span<const QRTSheetRun> GetPages(int i) const ///< of such an entry
+        std::span<const QRTSheetRun> GetPages(int i) const ///< the pages for which this entry stands
         {
             const QRTLeafRuns runs = QRTLeafRuns::Of(values[i]);
             return {pages + runs.first, runs.count};
         }
-        std::span<const QRTLeafRun> GetLeaves(int i) const ///< of such an entry
+        std::span<const QRTLeafRun> GetLeaves(int i) const ///< the leaves for which this entry stands
         {
             const QRTLeafRuns runs = QRTLeafRuns::Of(values[i]);
             return {leaves + runs.first, runs.count};
@@ -100,14 +101,15 @@ public:
     }
     static Recorded GetRecorded(const QRTWholeBag& bag, int stream);
 
-    /// 0: no primitive; 1: some; 2: some, the last one in a dialog.
+    /// 0: the stream has no primitive; 1: it has some; 2: it has some, and the last one stands in a dialog.
     int ContainsGeometry(int stream) const { return _streams[stream].geometry; }
 
-    std::size_t GetLeafCount(int stream) const { return _streams[stream].leafCount; } ///< in blocks
+    /// The number of leaves in the stream that come from blocks.
+    std::size_t GetLeafCount(int stream) const { return _streams[stream].leafCount; }
 
-    /// Of lines in depth, a bit for each that may be there.
+    /// The widths of lines that are tested in depth: a bit for each width that may be there.
     std::uint64_t GetThicknesses() const { return _thicknesses; }
-    bool HasMarks() const { return _hasMarks; } ///< … or texts and images, perhaps
+    bool HasMarks() const { return _hasMarks; } ///< true: there may be marks, texts or images
 
     // --- Primitives --------------------------------------------------------------------------------------------------
 
@@ -119,27 +121,28 @@ public:
         s.geometry = _dialogState;
         _hasMarks |= stream == QRTInDepth && QRTMayBeMark(opcode);
     }
-    void AddBrackets(int stream) ///< what is open draws something itself
+    void AddBrackets(int stream) ///< call it when an open state draws something by itself
     {
         UpdateStateInheritAttribute(stream);
         _streams[stream].geometry = _dialogState;
     }
     template <class T>
-    void AddGeometries(int stream, T* const* primitives, int count, std::uint32_t opcode) ///< the last one first
+    void AddGeometries(int stream, T* const* primitives, int count, std::uint32_t opcode) ///< the last one comes first
     {
         for (int i = count - 1; i >= 0; --i)
             AddGeometry(stream, primitives[i], opcode);
     }
-    /// Goes with the next one, or is none that somebody must see.
+    /// Adds an entry that goes with the next primitive, or draws nothing that one must see.
     void AddSpecialGeometry(int stream, Operand value, std::uint32_t opcode)
     {
         UpdateStateInheritAttribute(stream);
         _streams[stream].entries.Add(value, opcode);
     }
-    void AddSpecialGeometry(Operand value, std::uint32_t opcode); ///< in all streams
+    void AddSpecialGeometry(Operand value, std::uint32_t opcode); ///< adds it to all streams
     void AddValue(int stream, int value) { AddSpecialGeometry(stream, value, QRTPendingValue); }
 
-    /// Leaves, each with its matrix. The list holds the block until Reset; their numbers stand in the arena.
+    /// Adds leaves, each with its matrix. The list holds the block until Reset. The numbers of the leaves must stand in the
+    /// arena.
     void AddLeaves(const QRTLeafBlock& block, QRTChosenLeaves chosen);
     void AddBag(const QRTWholeBag& bag);
 
@@ -152,9 +155,10 @@ public:
     const QRTGraphicAttributeSet& GetLastAttribute(int stream) const { return _streams[stream].attribute; }
     void SetCurrentMaterial(int stream, QRTGraphicMaterial* material) { _streams[stream].material = material; }
     QRTGraphicMaterial* GetCurrentMaterial(int stream) const { return _streams[stream].material; }
-    /// Solids, surfaces and what is transparent begin with it, lines with none.
+    /// Tells what streams begin with: those of solids, surfaces and transparent elements with this material, those of lines with
+    /// none.
     void InitDLForMaterial(int isCurrent, QRTGraphicMaterial* material);
-    /// Writes all of it, and what is open, as each primitive does that is added.
+    /// Writes the look and all that is open, as if a primitive were added.
     void UpdateStateInheritAttribute(int stream)
     {
         Stream& s = _streams[stream];
@@ -178,7 +182,8 @@ public:
         std::uint32_t opcode;
     };
 
-    /// Holds until it is closed. They nest; one that closes before those inside it is taken out from under them.
+    /// States that hold until they are closed. They may stand in each other. If one closes before others inside it, those stay
+    /// open.
     enum class Bracket : std::uint32_t {
         Matrix,
         Scissor, ///< stays in the frame of the matrix under which it was opened, also when that one closes first
@@ -189,55 +194,55 @@ public:
         Dialog,
         Cluster,
         HidingFaces,
-        Inheritance ///< and one kind of it for each bit
+        Inheritance ///< the number of a kind of QRTInheritance is added to this
     };
     void Open(Bracket kind, Entry open, Entry close, Streams streams = AllStreams);
-    /// Kinds of QRTInheritance that begin with this look or end, for what is drawn.
+    /// Begins kinds of QRTInheritance with this look, or ends them, for what is drawn from now on.
     void AddStateInheritAttribute(Operand colorWord, Operand lookWord, Operand kinds);
-    void EndStateInheritAttribute(int stream); ///< what is open ends there; if more follows it opens anew
+    void EndStateInheritAttribute(int stream); ///< closes what is open in the stream; it opens again if more follows
     void OpenScissor(const float* polygon, const QRTGraphicAttributeSet& border, Streams streams);
     void Close(Bracket kind);
     std::size_t GetOpenCount() const { return _levels.size(); }
-    void LeaveOut(std::size_t place, bool on); ///< the one that was opened at this count doesn't hold for a while
+    void LeaveOut(std::size_t place, bool on); ///< the state that was opened at this count doesn't hold for a while
     int GetMatrixDepth() const { return _matrixDepth; }
-    bool IsCutOpen() const ///< solids may have to be closed
+    bool IsCutOpen() const ///< true: solids may have to be closed
     {
         return std::ranges::any_of(_levels, &Level::isPlayedAgain);
     }
-    bool IsInsideSeen() const ///< of solids, through a cut or beside the border of a scissor
+    bool IsInsideSeen() const ///< true: one may see into solids, through a cut or beside the border of a scissor
     {
         return IsCutOpen() || std::ranges::any_of(_levels, [](const Level& level) {
                    return level.kind == static_cast<std::uint32_t>(Bracket::Scissor);
                });
     }
 
-    /// Holds from now on, at this matrix and below it. The opcodes of matrices open and close them.
+    /// Adds a state that holds from now on, at this matrix and below it. Opcodes of matrices open and close a matrix.
     void AddSpecialState(Streams streams, Operand value, std::uint32_t opcode);
     void AddSpecialState(int stream, Operand value, std::uint32_t opcode)
     {
         AddSpecialState(Only(stream), value, opcode);
     }
     void AddSpecialState(Operand value, std::uint32_t opcode);
-    void AddState(int stream, Operand value, std::uint32_t opcode); ///< written at once, as it stands
-    void AddState(Operand value, std::uint32_t opcode);             ///< in all streams
+    void AddState(int stream, Operand value, std::uint32_t opcode); ///< writes the entry at once, as it is
+    void AddState(Operand value, std::uint32_t opcode);             ///< writes it into all streams
 
-    /// In a cut: what follows belongs to it. The key is that of QRTInternal::CutOrder.
+    /// In a cut: tells that what follows belongs to one solid. `key` is that of QRTInternal::CutOrder.
     void BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges);
-    /// Then, where they have several colours. They stand among the pieces.
+    /// Tells the walls of that solid where they have several colours. The walls refer to `pieces`.
     void SetWallsOfSolid(std::vector<QRTLeafPiece> pieces, const QRTInternal::SolidWalls& walls);
     static std::uint64_t GetSolidWord(std::uint32_t key, const QRTGraphicAttributeSet& edges)
     {
         return std::uint64_t{edges.GetLookWord()} << 32 | key;
     }
 
-    /// For primitives that depend on it. It holds until a matrix opens or closes.
+    /// The view for primitives that depend on it. It holds until a matrix opens or closes.
     bool HasView() const { return _hasView; }
     void SetView(const QRTViewpoint& viewpoint, const QRTViewport& viewport); ///< keeps copies
     void AddViewGeometry(int stream, const void* primitive, std::uint32_t opcode);
 
     void AddDialogState(int isDialog);
     void SetRepViewMode(int mode);   ///< negative: none
-    void AddRepViewMode(int stream); ///< tells it there, though no primitive may follow
+    void AddRepViewMode(int stream); ///< writes the mode into the stream even if no primitive follows
 
     /// Ends everything that is open, in every stream.
     void Finish();
@@ -255,7 +260,7 @@ private:
                 Reserve(1);
             AddWithin(value, type);
         }
-        void AddWithin(std::uint64_t value, std::uint32_t type) ///< what was reserved
+        void AddWithin(std::uint64_t value, std::uint32_t type) ///< adds an entry where room was reserved
         {
             values[size] = value;
             types[size] = type;
@@ -272,7 +277,7 @@ private:
     using KeptPrimitives = std::vector<QRTInternal::OwnPrimitive<QRTGraphicPrimitive>>;
 
 public:
-    /// Leaves written out, for who doesn't draw them together after all.
+    /// Leaves as single entries, for renders that don't draw them together after all.
     class WrittenLeaves
     {
     public:
@@ -287,12 +292,13 @@ public:
     // --- What belongs to the frame -------------------------------------------------------------------------------------
 
     QRTInternal::FrameArena& GetArena() { return _arena; }
-    void* DuplicateElem(const void* data, std::size_t size); ///< a copy that lives until Reset
-    /// Made for this frame; takes it over.
+    void* DuplicateElem(const void* data, std::size_t size); ///< makes a copy that lives until Reset
+    /// Takes over a primitive that was made for this frame.
     void Keep(QRTGraphicPrimitive& primitive) { _kept.emplace_back(&primitive); }
     void SetViewpoint(QRTViewpoint* viewpoint) { _viewpoint = viewpoint; }
     QRTViewpoint* GetViewpoint() const { return _viewpoint; }
-    void SetLeafView(const QRTLeafView& rule) { _leafView = rule; } ///< by which leaves show their levels
+    /// Tells by which rule leaves choose their level of detail.
+    void SetLeafView(const QRTLeafView& rule) { _leafView = rule; }
     const QRTLeafView& GetLeafView() const { return _leafView; }
     void SetSpritesMode(int mode) { _spritesMode = mode; }
     int GetSpritesMode() const { return _spritesMode; }
@@ -302,18 +308,21 @@ public:
     {
         return _type == QRTReducedDisplayList ? QRTFlat : in2DMode ? QRTDefaultIn2DMode : QRTDefault;
     }
-    /// Lines in depth are all that show of themselves. Faces that were drawn before only cover what wide ones have over them.
+    /// Tells that the view shows nothing but lines that are tested in depth. The faces that were drawn before only cover what
+    /// wide lines have over them.
     void CoverWideLines(bool on) { _coversWideLines = on; }
     bool CoversWideLines() const { return _coversWideLines; }
-    /// Its lines come once more, among what is tested against them.
+    /// Tells that the lines of this view are drawn once more, among what is tested against them.
     void LeaveDepths() { _leavesDepths = true; }
     bool LeavesDepths() const { return _leavesDepths; }
-    /// Some faces show their colours, others only hide what lies behind them.
+    /// Tells that some faces show their colours while others only hide what lies behind them.
     void MixFaces() { _mixesFaces = true; }
     bool MixesFaces() const { return _mixesFaces; }
-    bool HasCuts() const { return _hasCuts || _clippingPlaneCount > 0; } ///< which may close solids, or open them
+    /// True: there are cuts, which may close solids or open them.
+    bool HasCuts() const { return _hasCuts || _clippingPlaneCount > 0; }
     void NoteCut(float distance) { _nearestCut = std::min(_nearestCut, distance); }
-    float GetNearestCut() const { return _nearestCut; } ///< of groups, from the eye; infinite: there is none
+    /// How far the nearest cut of groups is from the eye; infinite: there is none.
+    float GetNearestCut() const { return _nearestCut; }
     template <class T>
     static std::uint64_t AsValue(const T* pointer)
     {

@@ -75,7 +75,7 @@ public:
     virtual void DrawDL(QRTDisplayList& displayList, QRTVizElementType type); ///< plays one stream
     virtual void EndDrawDL(QRTVizElementType type);
     virtual void EndJitteringDraw(unsigned sample);
-    int GetSampleCount() const; ///< of a picture that is drawn now
+    int GetSampleCount() const; ///< the number of samples of the picture that is drawn now
     /// The next calls of Draw make this sample of a picture together, and EndJitteringDraw ends it.
     void DrawSampleInParts(int sample, int count)
     {
@@ -95,7 +95,7 @@ public:
     virtual void SetColor(float red, float green, float blue, float alpha);
     virtual void SetRepViewMode(QRTVizElementType type, int mode);
     virtual int FxUpdatePass(bool draw, int& index, int*& types, void**& values);   ///< 1: the stream goes on as it is
-    virtual int CgFxUpdatePass(bool draw, int& index, int*& types, void**& values); ///< 1
+    virtual int CgFxUpdatePass(bool draw, int& index, int*& types, void**& values); ///< 1: the stream goes on as it is
 
     // Cuts
     virtual void DrawClippingPlanes(float* record);
@@ -124,7 +124,7 @@ public:
     virtual void DrawAdvancedHighlight(l_QRTVisAdvancedHighlight* highlight);
     virtual void GetClippingVolumeDomains(float*& vertices, float*& normals, int& floats, int*& indices,
                                           int*& triangles,
-                                          int& zones); ///< of the filter that DrawClippingSections keeps
+                                          int& zones); ///< the zones of the filter that DrawClippingSections keeps
     virtual int IsClippingSectionsPass2Activated();
     virtual int IsCutContentWantedAgain() { return 0; } ///< after a second pass: 1: once more, as that one
     /// In a cut: its key in QRTInternal::CutOrder, and the thickness and dashes of its edges.

@@ -15,9 +15,9 @@ inline constexpr QRTLeafRule QRTLineRule{true, true, true}, QRTPointRule{true, f
     QRTAreaRule{false, false, true}, QRTArrowRule{false, false, false};
 
 void QRTDrawLeaf(QRTRender& render, QRT2DRep& leaf, int inside, QRTGraphicPrimitive* primitive,
-                 const QRTLeafRule& rule); ///< null: nothing
+                 const QRTLeafRule& rule); ///< without a primitive nothing is drawn
 
-/// For the page that the primitive stands on. False: only a visit tells what it draws.
+/// Adds what the primitive draws to the content of its page. False: only a visit tells what it draws.
 bool QRTAddLeafPiece(const QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& look, QRTLeafContent& content);
 
 /// A leaf of a drawing with one primitive of its own.

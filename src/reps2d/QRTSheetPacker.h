@@ -17,7 +17,7 @@ class QRTSupport;
 class QRTSheetPacker
 {
 public:
-    /// What pages follow from, beside the scene.
+    /// What decides how pages look, beside the scene.
     struct Conditions
     {
         float toleranceScale = 1;
@@ -31,23 +31,24 @@ public:
     /// A page, or children that need a visit of their own.
     struct Section
     {
-        std::uint32_t first, count; ///< among the children
+        std::uint32_t first, count; ///< the places of its children in the bag
         QRTRef<const QRTSheetPage> page;
         bool isStale = false;
     };
 
-    /// They hold until something below the bag changes.
+    /// The answer holds until something below the bag changes.
     std::span<const Section> GetSections(const QRT2DBagRep& bag, const Conditions& conditions,
                                          const QRTSupport& support);
 
-    /// The same for picks, which take pages as the last frame did. Empty: there was none.
+    /// Answers the sections for picks, which take pages as the last frame drew them. Empty: no frame drew any.
     std::span<const Section> GetDrawnSections(const QRT2DBagRep& bag, const QRTSupport& support)
     {
         return _sections.empty() ? std::span<const Section>() : GetSections(bag, _conditions, support);
     }
 
-    void Note(const QRTRep& child);                    ///< known by its address: it may have left since
-    void NoteChildren() { _areChildrenKnown = false; } ///< some came, went or moved
+    /// Notes a child that has changed. Only its address counts: it may have left the bag since.
+    void Note(const QRTRep& child);
+    void NoteChildren() { _areChildrenKnown = false; } ///< call it when children came, went or moved
 
 private:
     class Builder;
@@ -59,9 +60,9 @@ private:
     void Renew(const QRT2DBagRep& bag, const QRTSupport& support);
 
     Conditions _conditions;
-    std::vector<QRTRep*> _children; // as the sections were cut
+    std::vector<QRTRep*> _children; // the children for which the sections were made
     std::vector<Section> _sections;
     std::vector<const QRTRep*> _changed;
     bool _areChildrenKnown = false;
-    std::size_t _changesSeen = 0; // of primitives
+    std::size_t _changesSeen = 0; // how many changes of primitives were taken into account
 };

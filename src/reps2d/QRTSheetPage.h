@@ -20,9 +20,9 @@ struct QRTSheetPage
         enum Pen : std::uint32_t { OfAttributes, MapColour, DirectColour, MapCover, DirectCover };
 
         QRTGraphicAttributeSet attributes;
-        int inheritance = 0;         ///< kinds that the rep or its bag forces on it …
+        int inheritance = 0;         ///< the kinds of inheritance that the rep or its bag forces on it …
         QRTGraphicAttributeSet lent; ///< … with these attributes
-        Pen pen = OfAttributes;      ///< others: the primitive chose its colour itself
+        Pen pen = OfAttributes;      ///< other pens than this one: the primitive chose its colour itself
         std::int32_t colour = 0;
 
         bool operator==(const Look&) const = default;
@@ -30,7 +30,7 @@ struct QRTSheetPage
     /// A bag inside the page. When the view shows it too small, all of it vanishes.
     struct Group
     {
-        QRTMathVector2Df x, y; ///< of its matrix. None: it stands in the frame of the page
+        QRTMathVector2Df x, y; ///< the axes of its matrix. A group without a matrix stands in the frame of the page
         QRTMathPoint2Df origin;
         float size = 0, millimetres = 0; ///< in the frame of the page. 0, 0: never too small
 
@@ -48,14 +48,14 @@ struct QRTSheetPage
         }
         bool operator==(const Group&) const = default;
     };
-    /// What the records were made of, for who draws element by element.
+    /// An element from which records were made, for renders that draw element by element.
     struct Piece
     {
         const void* primitive;
         std::uint32_t opcode, look, group;
     };
 
-    /// A child and its bounds lie between these. One that draws nothing has none.
+    /// The box round what a child draws, and round its bounds. It is empty for a child that draws nothing.
     struct Extent
     {
         float xMin = std::numeric_limits<float>::max(), xMax = -xMin, yMin = xMin, yMax = -xMin;
@@ -89,16 +89,16 @@ struct QRTSheetPage
 
     std::uint64_t number = 0; ///< that no other page ever has
     std::uint32_t version = 0;
-    QRT2DBoundingBox box; ///< of what is drawn, not of the reps
+    QRT2DBoundingBox box; ///< the box of what is drawn, which may be larger than that of the reps
     std::vector<QRTSheetRecord> records;
     std::vector<Look> looks;
     std::vector<Group> groups;
     std::vector<QRTInternal::LetterStyle> letterStyles;
-    std::vector<QRTInternal::ScreenSteps> screenSteps; ///< of letters in the font of the screen
+    std::vector<QRTInternal::ScreenSteps> screenSteps; ///< the steps of letters in the font of the screen
     std::vector<Piece> pieces;
     std::vector<Extent> children;     ///< for picks, in the order of the bag
-    std::uint32_t characterCount = 0; ///< of texts
-    bool hasScreenSizes = false;      ///< in some of its records
+    std::uint32_t characterCount = 0; ///< the number of characters in texts
+    bool hasScreenSizes = false;      ///< some records have a size on the screen
 
     // For 3D views, where both decide on the stream: a bit for each that attributes have
     std::uint32_t types = 0, priorities = 0;

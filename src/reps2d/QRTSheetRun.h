@@ -2,9 +2,9 @@
 
 struct QRTSheetPage;
 
-/// A page in a frame: bags that are smaller than this vanish.
+/// A page as a frame draws it. Bags that are smaller than this there vanish.
 struct QRTSheetRun
 {
     const QRTSheetPage* page;
-    float smallest, millimetre; ///< in the model, where the page stands
+    float smallest, millimetre; ///< lengths in the model, where the page stands
 };

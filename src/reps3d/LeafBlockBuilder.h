@@ -9,7 +9,7 @@
 #include <span>
 #include <vector>
 
-/// Makes the block of some children.
+/// Makes a block from some children of a bag.
 class QRTLeafPacker::Builder
 {
 public:
@@ -17,7 +17,7 @@ public:
     explicit Builder(const QRTLeafForm& form, const QRTLeafBlock* similar = nullptr)
         : _form(form), _matrices(similar ? &similar->matrices : nullptr)
     {}
-    /// Children that hold more leaves than that have blocks of their own.
+    /// Children with more than `mostOfChild` leaves get blocks of their own.
     QRTLeafBlock* Build(std::span<QRTRep* const> children, std::uint32_t mostOfChild);
 
 private:
@@ -34,27 +34,28 @@ private:
     Child::Room _room;
 };
 
-/// Changes a block in place, child by child. What it can't take over needs a new block.
+/// Changes a block in place, child by child. Where it can't, a new block must be made.
 class QRTLeafPacker::Editor
 {
 public:
-    /// `since` the block took over all that changed before.
+    /// `since` is the time up to which the block has taken all changes over.
     Editor(QRTLeafBlock& block, const QRTLeafForm& form, std::uint32_t since)
         : _block(block), _form(form), _since(since)
     {}
 
     static void Place(QRTLeafBlock& block, std::uint32_t leaf, const Child& child,
-                      const Child::Leaf& placed); ///< its sphere
+                      const Child::Leaf& placed); ///< places the sphere of the leaf
     static QRTLeafBlock::Other GetOther(std::uint32_t place, const Child& child);
     static void PlaceOthers(QRTLeafBlock& block);
 
-    /// False: there is one leaf more, or less.
+    /// Takes over how the child has changed. False: it has more leaves now, or fewer.
     bool Take(QRTRep& child, std::uint32_t place, bool isLook);
-    /// False: some are on layers that the block doesn't know.
+    /// Ends the changes. False: some leaves are on layers that the block doesn't know.
     bool Finish();
-    // Since it began
-    const std::vector<std::uint32_t>& GetChangedOthers() const { return _changedOthers; } ///< their places
-    bool HaveOthersMoved() const { return _areOthersMoved; }                              ///< some came or went
+    // What has changed since the editor was made
+    /// The places of children that have no leaves in the block.
+    const std::vector<std::uint32_t>& GetChangedOthers() const { return _changedOthers; }
+    bool HaveOthersMoved() const { return _areOthersMoved; } ///< true: some of these came or went
 
 private:
     static void PlaceOther(QRTLeafBlock& block, std::size_t i);
@@ -71,8 +72,8 @@ private:
     const QRTLeafForm& _form;
     const std::uint32_t _since;
     QRTLayerSet _layers;
-    std::size_t _next = 0; // the leaf behind the last one: many change in their order
-    std::size_t _end = 0;  // of the leaves of the child that moves
+    std::size_t _next = 0; // the leaf after the one that was changed last: often many change in their order
+    std::size_t _end = 0;  // the end of the leaves of the child that moves
     Child::Room _room;
     std::vector<std::uint32_t> _changedOthers;
     struct NewContent
@@ -81,6 +82,6 @@ private:
         std::shared_ptr<const QRTLeafBlock::Content> content;
     };
     std::vector<NewContent> _newContents;
-    bool _areLinesNew = false; // that are lent to some
+    bool _areLinesNew = false; // some leaves are lent other lines than before
     bool _areOthersMoved = false, _areSameHere = true, _isWithin = true;
 };

@@ -20,7 +20,7 @@ struct QRTLeafPacker::Child
     /// others have none of their own.
     struct Frame
     {
-        QRT4x4Matrix matrix; ///< to that of the child's neighbours
+        QRT4x4Matrix matrix; ///< leads to the frame in which the child and its neighbours stand
         QRTLeafForm form;
         QRTLeafBlock::Look look;
         bool isHidden = false;
@@ -34,12 +34,12 @@ struct QRTLeafPacker::Child
         std::uint32_t number; ///< among the leaves of the child
     };
 
-    /// Lent by who looks at many children, one after the other.
+    /// Memory for one child at a time. Whoever looks at many children lends it to one after the other.
     struct Room
     {
         std::vector<Leaf> leaves;
         std::vector<Frame> frames;           ///< of bags below the child
-        std::vector<QRTLeafPacker*> packers; ///< of those that had a block once
+        std::vector<QRTLeafPacker*> packers; ///< the packers of bags that had a block once
     };
     class MaterialHere;
 
@@ -47,13 +47,13 @@ struct QRTLeafPacker::Child
     QRTRep* rep;
     QRT3DBagRep* bag = nullptr;      ///< null: a rep without children
     bool isPlain = false;            ///< a bag that does nothing but place what it holds
-    QRTLeafForm form;                ///< of its leaves
+    QRTLeafForm form;                ///< the form in which its leaves are drawn
     const std::vector<Leaf>& leaves; ///< in the order in which they hang
     std::uint32_t leafCount = 0;     ///< 0: it can't be packed
-    bool isLarge = false;            ///< … since it holds more than the most leaves
+    bool isLarge = false;            ///< it can't be packed since it has too many leaves
 
-    /// Adds the layers of all that was looked at. Those that hold more than the most leaves can't be packed. Below bags that
-    /// are as they were then, leaves are counted only.
+    /// Adds the layers of all that it looks at to `layers`. A child with more than `mostLeaves` leaves can't be packed. Below
+    /// bags that haven't changed since `since` it only counts the leaves.
     Child(QRTRep& rep, const QRTLeafForm& form, QRTLayerSet& layers, Room& room, std::uint32_t mostLeaves,
           std::optional<std::uint32_t> since = {});
 
@@ -62,14 +62,14 @@ struct QRTLeafPacker::Child
     const QRT4x4Matrix& GetMatrix() const;
     const QRT4x4Matrix& GetMatrix(const Leaf& leaf) const { return leaf.frame ? GetFrame(leaf).matrix : GetMatrix(); }
     const QRTLeafForm& GetForm(const Leaf& leaf) const { return leaf.frame ? GetFrame(leaf).form : form; }
-    QRTLeafBlock::Look GetLook(const Leaf& leaf) const ///< that is lent to it
+    QRTLeafBlock::Look GetLook(const Leaf& leaf) const ///< the look that bags lend to this leaf
     {
         return leaf.frame ? GetFrame(leaf).look : GetLook(*rep);
     }
     bool IsAbsent(const Leaf& leaf) const;
 
 private:
-    static QRTLeafBlock::Look GetLook(const QRTRep& rep); ///< what it lends to its leaves
+    static QRTLeafBlock::Look GetLook(const QRTRep& rep); ///< the look that the rep lends to its leaves
     const Frame& GetFrame(const Leaf& leaf) const { return _room.frames[leaf.frame - 1]; }
     static std::optional<QRTLeafBlock::Look> Unite(const QRTLeafBlock::Look& outer, const QRTLeafBlock::Look& inner);
     bool AddFrame(const QRT3DBagRep& inner, std::uint32_t& frame);

@@ -13,11 +13,12 @@ class QRTLeafBox
 public:
     using Row = QRTMatrixElements::Row; // the last of the four means nothing
 
-    QRTLeafBox() = default; ///< round nothing
+    QRTLeafBox() = default; ///< a box round nothing
     QRTLeafBox(const QRTLeafBlock& block, std::uint32_t editCount)
         : _number(block.number), _version(block.version), _editCount(editCount)
     {}
-    bool IsFor(const QRTLeafBlock& block, std::uint32_t editCount) const ///< as they are now
+    /// True: the block, and what hangs below the bag, haven't changed since the box was made.
+    bool IsFor(const QRTLeafBlock& block, std::uint32_t editCount) const
     {
         return _number == block.number && _version == block.version && _editCount == editCount;
     }
@@ -36,7 +37,7 @@ public:
     }
     void Add(const QRTLeafBox& other) { Add(other._low, other._high); }
 
-    /// Round the corners of this one, where a matrix carries them.
+    /// The box round the corners of this one, once the matrix has moved them.
     QRTLeafBox operator*(const QRT4x4Matrix& matrix) const
     {
         QRTLeafBox box;
@@ -61,6 +62,6 @@ private:
     static constexpr float Far = QRTLeafBounds::Large;
 
     Row _low = {Far, Far, Far, Far}, _high = {-Far, -Far, -Far, -Far};
-    std::uint64_t _number = 0; // of the block that it was made for
+    std::uint64_t _number = 0; // the number of the block for which it was made
     std::uint32_t _version = 0, _editCount = 0;
 };

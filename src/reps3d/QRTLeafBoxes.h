@@ -12,11 +12,11 @@
 class QRTLeafBoxes
 {
 public:
-    /// Empty: the sphere alone tells. `block`: always of the same packer.
+    /// The box of a leaf. Empty: there is only its sphere. `block` must always come from the same packer.
     const QRTInternal::BoxOfSpheres& Get(const QRTLeafBlock& block, std::uint32_t leaf);
 
 private:
-    std::uint64_t _number = 0; // of the kinds that they were made for
+    std::uint64_t _number = 0; // the number of the kinds for which they were made
     std::uint32_t _vertexChanges = 0;
-    std::vector<std::optional<QRTInternal::BoxOfSpheres>> _boxes; // of the contents, once somebody asked
+    std::vector<std::optional<QRTInternal::BoxOfSpheres>> _boxes; // one for each content, made when somebody asks first
 };

@@ -14,7 +14,7 @@ class QRTGraphicMaterial;
 
 namespace QRTInternal {
 
-/// Nothing is asked of the rep that only a visit shows, but for these kinds of inheritance.
+/// True: what the rep draws can be told without a visit, apart from these kinds of inheritance.
 bool IsSimple(const QRTRep& rep, unsigned inheritance);
 
 /// What reps draw in a form of the view. Thousands of bags place the same shapes: while one walk goes over the scene each is
@@ -26,9 +26,9 @@ public:
 
     class Walk;
 
-    /// Null: only a visit tells what the rep draws.
+    /// What the rep draws. Null: only a visit can tell.
     static Content Get(const QRTRep& rep, const QRTLeafForm& form, const QRTGraphicMaterial* material);
-    static void Forget() ///< something changed during the walk
+    static void Forget() ///< call it when something changes during the walk
     {
         if (_current)
             _current->_kept.clear();
@@ -48,7 +48,7 @@ private:
     static thread_local LeafContents* _current;
 };
 
-/// While one lives answers are kept, for this thread.
+/// As long as such an object lives, answers are kept for this thread.
 class LeafContents::Walk
 {
 public:

@@ -7,15 +7,15 @@
 #include <memory>
 #include <vector>
 
-/// Where the leaves of a block stand. Blocks that show the same leaves in other forms share them: of all that a block knows they
-/// take most.
+/// Where the leaves of a block stand. These matrices take most of its memory, so blocks that show the same leaves in other forms
+/// share them.
 class QRTLeafMatrices
 {
 public:
     const QRT4x4Matrix& operator[](std::size_t leaf) const { return (*_matrices)[leaf]; }
     std::size_t GetCount() const { return _matrices ? _matrices->size() : 0; }
 
-    bool Set(std::size_t leaf, const QRT4x4Matrix& matrix) ///< false: it is the same
+    bool Set(std::size_t leaf, const QRT4x4Matrix& matrix) ///< false: the leaf had this matrix already
     {
         if (AreEqual((*this)[leaf], matrix))
             return false;
@@ -38,11 +38,12 @@ private:
     std::shared_ptr<Matrices> _matrices;
 };
 
-/// Takes those of one leaf after the other.
+/// Takes the matrices one after the other.
 class QRTLeafMatrices::Maker
 {
 public:
-    explicit Maker(const QRTLeafMatrices* similar) ///< whose beginning may be the same; null: there are none
+    /// The matrices of a block that may begin with the same ones; null: there is none.
+    explicit Maker(const QRTLeafMatrices* similar)
     {
         if (similar)
             _similar = similar->_matrices;
@@ -69,7 +70,7 @@ public:
     }
 
 private:
-    /// Of the leaves so far.
+    /// Copies the matrices that were taken so far.
     void TakeCopy()
     {
         if (_own)

@@ -22,11 +22,12 @@ class QRTLeafOrder
 public:
     static constexpr std::size_t MostPages = 64;
 
-    bool IsFor(const QRT3DBagRep& bag, std::span<QRTLeafPacker* const> pages) const; ///< as they are now
+    /// True: nothing has changed there since it was made.
+    bool IsFor(const QRT3DBagRep& bag, std::span<QRTLeafPacker* const> pages) const;
     void Make(const QRT3DBagRep& bag, std::span<QRTLeafPacker* const> pages);
 
-    /// test(spheres, first, end, use) calls `use` with the numbers of those that are seen, of the fours from first to end.
-    /// use(place): the child's.
+    /// Calls test(spheres, first, end, use), which must call `use` with the number of each sphere that is seen, among the fours
+    /// from `first` to `end`. For each child that is seen it then calls use(place).
     template <class Test, class Use>
     void ForEachSeen(Test test, Use use) const
     {
@@ -64,11 +65,11 @@ private:
 
     std::vector<Page> _pages;
     std::vector<std::uint32_t> _children;   // the page in the upper half, the place in it in the lower one
-    std::vector<std::uint32_t> _everywhere; // those that only a visit can tell
-    std::vector<QRTSphereArray> _levels;    // the children first
+    std::vector<std::uint32_t> _everywhere; // children of which only a visit can tell where they are
+    std::vector<QRTSphereArray> _levels;    // the spheres of the children come first
 };
 
-/// Of a bag: one for each few pages, so that a change costs little.
+/// The orders of a bag: one for each few pages, so that a change costs little.
 class QRTLeafOrders
 {
 public:

@@ -42,36 +42,40 @@ public:
 
     /// Whether the child at this place is drawn by the bag's block, or would be if somebody asked for that.
     static bool Holds(const QRT3DBagRep& bag, int place);
-    static std::uint32_t CountLeaves(const QRTRep& rep) { return CountLeaves(rep, 0); } ///< below it, up to some limit
+    /// The number of leaves below the rep, up to some limit.
+    static std::uint32_t CountLeaves(const QRTRep& rep) { return CountLeaves(rep, 0); }
     const QRTLeafForm& GetForm() const { return _form; }
 
-    /// Both hold until something below the bag changes; who keeps them longer holds a reference.
+    /// The block, and what GetWhole answers, hold until something below the bag changes. Add a reference to keep one longer.
     const QRTLeafBlock& GetBlock(const QRT3DBagRep& bag);
     const QRTWholeBag* GetWhole(const QRT3DBagRep& bag); ///< null: some of it needs a visit of its own
-    void UpdateWhole(const QRT3DBagRep& bag) ///< so that blocks below change in place, for who asks for them one by one
+    /// Lets the blocks below the bag change in place, for callers that ask for them one by one.
+    void UpdateWhole(const QRT3DBagRep& bag)
     {
         if (_whole)
             GetWhole(bag);
     }
 
-    /// The leaves of the block that remain where these layers are hidden. They hold as long as the block.
+    /// The leaves of the block that remain where these layers are hidden. The answer holds as long as the block.
     std::span<const std::uint32_t> GetShown(const QRT3DBagRep& bag, const QRTLayerSet& hiddenLayers);
 
-    bool IsResting() { return std::exchange(_isResting, true); } ///< nothing changed since somebody asked last
-    void Prefetch() const                                        ///< it is asked for soon
+    bool IsResting() { return std::exchange(_isResting, true); } ///< true: nothing has changed since the last call
+    void Prefetch() const                                        ///< call it when the block will be needed soon
     {
         constexpr int CacheLine = 64; // what a frame reads first lies in two of them
         __builtin_prefetch(_block);
         __builtin_prefetch(reinterpret_cast<const char*>(_block) + CacheLine);
     }
-    void Note(QRTRep& child, bool isLook); ///< else only its bounds or its place
-    void NoteNew(const QRTRep& child);     ///< nothing that was known of one at its address holds
-    void Forget();                         ///< children came or went
+    /// `isLook` is false where only the bounds or the place of the child have changed.
+    void Note(QRTRep& child, bool isLook);
+    void NoteNew(const QRTRep& child); ///< call it for a new child: another one may have had its address before
+    void Forget();                     ///< call it when children came or went
 
     QRTLeafPacker* GetPage(const QRT3DBagRep& bag, std::size_t number); ///< null: there are no more, or none at all
-    std::uint32_t GetFirstChild() const { return _range.first; }        ///< from which the block counts
-    std::uint32_t GetChildCount() const { return _range.count; }        ///< that it may hold
-    const QRTLeafBox& GetBox() const { return _box; }                   ///< the latest one, of then
+    /// The place of the first child that the block may hold.
+    std::uint32_t GetFirstChild() const { return _range.first; }
+    std::uint32_t GetChildCount() const { return _range.count; } ///< the number of children that the block may hold
+    const QRTLeafBox& GetBox() const { return _box; } ///< the box that was set last, which may be out of date
     void SetBox(const QRTLeafBox& box) { _box = box; }
     QRTLeafBoxes& GetBoxes()
     {
@@ -82,7 +86,8 @@ public:
     // For picks
     QRTPickSpheres& GetPickSpheres() { return _pickSpheres; }
     QRTLeafOrders& GetOrders() { return _orders; }
-    std::uint32_t GetEditCount() const { return _editCount; } ///< the same: nothing below the bag changed
+    /// As long as it stays the same nothing below the bag has changed.
+    std::uint32_t GetEditCount() const { return _editCount; }
 
 private:
     struct Change
@@ -90,7 +95,7 @@ private:
         QRTRep* child;
         bool isLook;
     };
-    struct Range // among the children
+    struct Range // a part of the bag's children
     {
         std::uint32_t first, count;
     };
@@ -99,13 +104,16 @@ private:
     class Builder;
     class Editor;
 
-    static constexpr std::uint32_t MostLeaves = 1024; ///< that hang below a bag whose block holds them all
-    static constexpr std::uint32_t MostOfChild = 32;  ///< … below a child of any other bag
-    static constexpr int MostDepth = 256;             ///< of bags in each other: walks down have an end
+    /// A bag with no more leaves than this has all of them in its block.
+    static constexpr std::uint32_t MostLeaves = 1024;
+    /// In the blocks of larger bags only children with no more leaves than this are packed.
+    static constexpr std::uint32_t MostOfChild = 32;
+    /// Bags that hang deeper in each other aren't entered, so that each walk ends.
+    static constexpr int MostDepth = 256;
 
     QRTLeafPacker(const QRTLeafForm& form, Range range);
     static std::uint32_t CountLeaves(const QRTRep& rep, int depth);
-    void Rest(); ///< a block above the bag holds its leaves
+    void Rest(); ///< called when the block of a bag above holds these leaves
     QRTLeafPacker& FindOther(const QRTLeafForm& form);
     void Drop();
     void NoteHere(QRTRep& child, bool isLook);
@@ -118,19 +126,19 @@ private:
     QRTLeafBlock* _block = nullptr;
     QRTRef<QRTWholeBag> _whole;
     bool _isWholeKnown = false, _isResting = false;
-    bool _isWholeOld = false;                  // the block changed since
-    std::vector<std::uint32_t> _changedOthers; // since then too: their places
+    bool _isWholeOld = false;                  // the block has changed since `_whole` was made
+    std::vector<std::uint32_t> _changedOthers; // the places of the others that have changed since then
     QRTLeafForm _form;
-    std::vector<Change> _changes; // since the block was made
+    std::vector<Change> _changes; // what has changed since the block was made
     std::uint32_t _time = 0;      // when the block was made, or took over changes
     static constexpr std::uint32_t All = 0xFFFFFFFF;
     Range _range = {0, All};
     std::unique_ptr<Pages> _pages; // null: the bag isn't wide
     QRTLeafBox _box;
-    std::unique_ptr<QRTLeafBoxes> _boxes; // null: nobody asked
+    std::unique_ptr<QRTLeafBoxes> _boxes; // null: nobody has asked for them
     QRTPickSpheres _pickSpheres;
     QRTLeafOrders _orders;
     std::uint32_t _editCount = 0;
     std::unique_ptr<QRTInternal::ShownLeaves> _shown; // null: no layer was hidden
-    std::unique_ptr<QRTLeafPacker> _next;             // for another form
+    std::unique_ptr<QRTLeafPacker> _next;             // the packer for another form
 };

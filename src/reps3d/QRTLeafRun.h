@@ -30,7 +30,7 @@ struct QRTChosenLeaves
 struct QRTLeafRun
 {
     const QRTLeafBlock* block;
-    std::uint64_t number;  ///< of the block: who knows it, and the version, need not look at the block
+    std::uint64_t number;  ///< the number of the block. Whoever knows it, and the version, need not look at the block
     std::uint32_t version; //
     bool isWhole;          ///< all leaves of the block
     QRTChosenLeaves chosen;
@@ -44,7 +44,7 @@ struct QRTLeafRuns
     static QRTLeafRuns Of(std::uint64_t value) { return std::bit_cast<QRTLeafRuns>(value); }
     std::uint64_t AsValue() const { return std::bit_cast<std::uint64_t>(*this); }
 
-    static bool Extend(std::uint64_t& value, std::uint32_t number) ///< false: this run doesn't follow the last one
+    static bool Extend(std::uint64_t& value, std::uint32_t number) ///< false: these leaves don't follow the last ones
     {
         const QRTLeafRuns runs = Of(value);
         if (runs.first + runs.count != number)

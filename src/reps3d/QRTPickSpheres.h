@@ -12,11 +12,11 @@ struct QRTLeafBlock;
 class QRTPickSpheres
 {
 public:
-    /// In the order of the block's others. `firstChild`: from which the block counts.
+    /// The spheres of the block's others, in their order. `firstChild` is the place of the first child that the block may hold.
     const QRTSphereArray& GetOfOthers(const QRT3DBagRep& bag, const QRTLeafBlock& block, std::uint32_t firstChild);
 
 private:
-    std::uint64_t _number = 0; // of the block that they were made for
+    std::uint64_t _number = 0; // the number of the block for which they were made
     std::uint32_t _version = 0;
     QRTSphereArray _spheres;
 };

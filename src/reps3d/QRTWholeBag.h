@@ -32,7 +32,7 @@ public:
         }
     };
 
-    /// Null: something needs a visit of its own.
+    /// Null: something below the bag needs a visit of its own.
     static QRTRef<QRTWholeBag> Make(const QRTLeafBlock& block, const QRTLeafForm& form);
 
     void AddRef() const { ++_references; }
@@ -43,26 +43,28 @@ public:
     }
     bool IsShared() const { return _references > 1; }
 
-    // By who owns the only reference: its bag's packer
+    // Only for the packer of the bag, when it has the only reference.
     QRTRef<QRTWholeBag> Clone() const { return QRTRef<QRTWholeBag>::Take(new QRTWholeBag(*this)); }
-    void LetGo(); ///< of the bag's own block, until the next Update
-    /// A new version, after something changed in the block or in the bags at these places. False: other things are drawn.
+    void LetGo(); ///< gives up the bag's own block, until the next Update
+    /// Makes a new version after something has changed in the block, or in the bags at these places. False: something else is
+    /// drawn now, and a new object is needed.
     bool Update(const QRTLeafBlock& block, std::span<const std::uint32_t> changedPlaces, const QRTLeafForm& form);
 
-    std::uint64_t GetNumber() const { return _number; } ///< that no other bag ever has
+    std::uint64_t GetNumber() const { return _number; } ///< no other bag ever has this number
     std::uint32_t GetVersion() const { return _version; }
-    std::span<const QRTLeafRun> GetChanged() const { return _changed; } ///< since the version before
+    /// The leaves that have changed since the version before.
+    std::span<const QRTLeafRun> GetChanged() const { return _changed; }
 
     const std::vector<Stream>& GetStreams() const { return _layout->streams; }
-    const Stream& GetStream(std::uint32_t number) const; ///< one of them
+    const Stream& GetStream(std::uint32_t number) const; ///< `number` must be one of its streams
     const std::vector<QRTLeafRun>& GetLeaves() const { return _leaves; }
     const std::vector<QRTRef<const QRTWholeBag>>& GetParts() const { return _parts; }
-    void AddAllLeaves(std::vector<QRTLeafRun>& leaves) const;     ///< with those of its parts
-    std::size_t GetLeafCount() const { return _leafCount; }       ///< with those of its parts
-    std::uint64_t GetThicknesses() const { return _thicknesses; } ///< of lines, a bit each
+    void AddAllLeaves(std::vector<QRTLeafRun>& leaves) const;     ///< adds the leaves of its parts, too
+    std::size_t GetLeafCount() const { return _leafCount; }       ///< the leaves of its parts count, too
+    std::uint64_t GetThicknesses() const { return _thicknesses; } ///< the thicknesses of lines, a bit for each
     bool HasMarkers() const { return _hasMarkers; }
     const QRTLayerSet& GetLayers() const { return _layers; }
-    int GetDepth() const { return _depth; } ///< of matrices in each other
+    int GetDepth() const { return _depth; } ///< how many matrices stand in each other
 
     const QRTLeafBounds& GetBounds() const { return _bounds; } ///< in the frame of the bag's children
 
@@ -72,16 +74,16 @@ private:
     {
         std::uint32_t place;
         const QRT4x4Matrix* matrix; // null: none
-        bool isPart;                // else one block
-        std::uint32_t number;       // of the part, or of the leaves
-        std::uint64_t streams;      // of a block
+        bool isPart;                // true: the child is such an object itself, false: it is one block
+        std::uint32_t number;       // its number among the parts, or among the leaves
+        std::uint64_t streams;      // the streams into which a block draws, a bit for each
     };
-    struct Layout // stays from version to version
+    struct Layout // what stays the same from version to version
     {
         std::vector<Stream> streams;
         std::vector<QRT4x4Matrix> matrices;
         std::vector<Child> children;       // ascending
-        std::vector<std::uint32_t> leaves; // of the bag itself: their numbers
+        std::vector<std::uint32_t> leaves; // the numbers of the leaves that belong to the bag itself
         std::uint64_t ownStreams = 0;
     };
 
@@ -97,7 +99,7 @@ private:
     std::uint32_t _version = 0;
     std::shared_ptr<const Layout> _layout;
     std::vector<QRTLeafRun> _leaves;
-    std::vector<QRTRef<const QRTLeafBlock>> _blocks; // of each of them
+    std::vector<QRTRef<const QRTLeafBlock>> _blocks; // the blocks of these leaves
     std::vector<QRTRef<const QRTWholeBag>> _parts;
     std::vector<QRTLeafRun> _changed;
     QRTLeafBounds _bounds;

@@ -15,7 +15,8 @@ struct RodForm
     bool hasLines, hasBands;
 };
 
-/// By its width in pixels. What is hardly wider than one falls between their middles: the coarsest bodies have three or four sides. In
+/// Chooses by the width in pixels. What is hardly wider than one falls between their middles: the coarsest bodies have three or
+/// four sides. In few pixels its faces would show now their bright side and now their dark one.
 /// few pixels its faces would show now their bright side and now their dark one.
 constexpr RodLook ChooseRodLook(float width, RodForm form)
 {
@@ -25,7 +26,7 @@ constexpr RodLook ChooseRodLook(float width, RodForm form)
                                             : RodLook::Body;
 }
 
-/// Both sides of what is no wider are one line: in views, exact drawings and on the card.
+/// How wide a rod may be for its two sides to be drawn as one line: in views, in exact drawings and on the card.
 constexpr float GetWidthOfOneLine(float ofLines = 1)
 {
     return ofLines + 1;

@@ -16,17 +16,17 @@ namespace QRTInternal {
 class ShownLeaves
 {
 public:
-    /// `children` begin with the first one that the block may hold. An absent leaf isn't among them.
+    /// `children` begins with the first child that the block may hold. Absent leaves are left out.
     ShownLeaves(const QRTLeafBlock& block, std::uint32_t editCount, std::span<QRTRep* const> children,
                 const QRTLayerSet& hidden);
     bool IsFor(const QRTLeafBlock& block, std::uint32_t editCount,
-               const QRTLayerSet& hidden) const; ///< as they are now
+               const QRTLayerSet& hidden) const; ///< true: nothing has changed since then
     std::span<const std::uint32_t> Get() const { return _leaves; }
 
 private:
     void Add(const QRTLeafBlock& block, const QRTRep& rep, std::uint32_t& next, bool isShown);
 
-    std::uint64_t _number; // of the block
+    std::uint64_t _number; // the number of the block
     std::uint32_t _editCount;
     QRTLayerSet _hidden;
     std::vector<std::uint32_t> _leaves;

@@ -7,7 +7,7 @@
 #define QRT_VRX_ADHESION_SETTINGS(Flag)                                                                                \
     Flag(K1_Model_CommentPage) Flag(K1_Model_LnF) Flag(K2_ZEP) Flag(K1K2_QMW) Flag(Voxels)
 
-/// How the application reads and changes them; see QRT_VRX_ADHESION_SETTINGS.
+/// How the application reads and changes these flags.
 class QRTIVisVRXAdhesionSettingAtt : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTIVisVRXAdhesionSettingAtt, QRTBaseUnknown)

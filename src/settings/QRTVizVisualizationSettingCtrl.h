@@ -33,10 +33,10 @@ public:
 
     static QRTSysParamMap* parameterMaps; ///< of all its settings, made when the library is loaded
 
-    /// Without a stored value; the developer's look has one of its own.
+    /// The colour of backgrounds while none is stored. The developer's look has one of its own.
     static SettingWords GetDefaultBackground();
 
-    /// Of selected elements, where pictures must look as they always did.
+    /// The colour of selected elements where pictures must look as they always did.
     static constexpr SettingWords ClassicOrange = {255, 118, 0};
 
 private:

@@ -34,7 +34,7 @@ public:
 
     int GetReadVersionNumber() const { return _readVersion; }
 
-    // Of the process
+    // These hold for the whole process
     static int GetCurrentVersion(); ///< the format version (seven digits) that new streams start with
     static void SetCurrentVersion(int version);
     static QRTSettingVrx GetSetting();

@@ -17,10 +17,11 @@ class QRTCharacterFont
 {
     QRTDeclareClass(QRTCharacterFont, QRTNoBase)
 public:
-    static constexpr int FontCount = 7;        ///< from 1 to 6 they grow; 0 is as large as 4
-    static constexpr int TooSmall = FontCount; ///< in their place: to be read. A bar stands for the text in drawings
-    static constexpr int BarHeight = 3;        ///< its length is a pixel for each letter
-    static constexpr float Rounding = 1e-5f;   ///< of heights that were computed, in parts of them
+    static constexpr int FontCount = 7; ///< from 1 to 6 they grow; 0 is as large as 4
+    /// In place of a font's index: the text is too small to be read. Drawings show a bar then.
+    static constexpr int TooSmall = FontCount;
+    static constexpr int BarHeight = 3;      ///< its length is a pixel for each letter
+    static constexpr float Rounding = 1e-5f; ///< of heights that were computed, in parts of them
     struct Pen
     {
         int x, y; ///< pixels from the place of a text
@@ -31,11 +32,11 @@ public:
     QRTCharacterFont& operator=(const QRTCharacterFont&) = default;
     virtual void Destroy();
 
-    int GetFontIndex(float height) const; ///< of the largest font that is no taller; 0: all are
+    int GetFontIndex(float height) const; ///< the largest font that is no taller; 0: all fonts are taller
     int GetFontOffset(int) const { return 0; }
-    /// Of the first letter. Null: of a bar.
+    /// Where the first letter begins. Without letters: where the bar begins.
     static Pen GetStart(const QRTUnicodeString& text, QRTAnchorPoint anchor, const QRTScreenFont* letters);
-    int GetDefaultHeight() const { return _defaultHeight; } ///< the nearest one to the desktop's messages
+    int GetDefaultHeight() const { return _defaultHeight; } ///< the height nearest to that of the desktop's messages
     void GetStringSize(const QRTUnicodeString& text, int* width, int* height, int* descent, int index) const;
     QRTScreenFont* GetScreenFont(int index) const { return _fonts[index].Get(); } ///< its letters; null: there is none
     /// For pictures with finer or coarser pixels than the screen: the same letters, `scale` times as large.

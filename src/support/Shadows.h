@@ -34,15 +34,16 @@ public:
     ShadowSettings settings;
 
     bool AreOn() const { return _areOn; }
-    void Begin(const QRT3DViewpoint* viewpoint);            ///< of all that it shows; null: of nothing
-    void End();                                             ///< the maps go, the lights stay
-    void ForgetMaps();                                      ///< the next frame makes them anew
+    void Begin(const QRT3DViewpoint* viewpoint); ///< throws the shadows of all that the view shows; null: of nothing
+    void End();                                  ///< the maps go, the lights stay
+    void ForgetMaps();                           ///< the next frame makes them anew
     QRT3DBagRepWithBox* GetScene() const { return _scene; } ///< what throws them; null while they are off
 
     // Lights, each with its map
     bool HasLight(const QRT3DLightSourceRep* light) const;
     bool AddLight(QRT3DLightSourceRep* light);
-    bool SetLight(QRT3DLightSourceRep* light); ///< it alone, unless it throws a shadow already
+    /// From now on this light alone throws shadows, unless it did so already.
+    bool SetLight(QRT3DLightSourceRep* light);
     bool RemoveLight(const QRT3DLightSourceRep* light);
     void SetMap(QRTDataShadowMapping* map);    ///< takes the place of the others of its light
     QRTDataShadowMapping* GetMap(int i) const; ///< null past the end

@@ -28,13 +28,14 @@ public:
     void StopManipulation() { Stop(_isManipulated); }
     void StartViewpointManipulation() { Start(_isViewpointManipulated); }
     void StopViewpointManipulation() { Stop(_isViewpointManipulated); }
-    void StartViewpointAnimation(); ///< these nest
+    void StartViewpointAnimation(); ///< stop it as often as you start it
     void StopViewpointAnimation();
     void FollowAnimations(QRTViewpoint& viewpoint); ///< starts and stops with those that it tells of
     void LeaveAnimations(QRTViewpoint& viewpoint);
     static unsigned IsDynamicMode(); ///< not 0 while something moves in any support of the process
-    bool IsDrawnInHaste() const;     ///< now; images never are, whatever moves in the windows
-    /// A window, with the scenes of its last frame. The second waits for a moment in which nobody asks for it once more.
+    bool IsDrawnInHaste() const; ///< true: it is drawn in haste now. Images never are, whatever moves in the windows
+    /// Draw a window again, with the scenes of its last frame. DrawAgainSoon waits for a moment in which nobody asks for that
+    /// once more.
     void DrawAgain();
     void DrawAgainSoon();
     void DrawAgainAt(std::uint64_t time); ///< what moves by itself has a new picture then
@@ -60,38 +61,38 @@ public:
     }
     void SetDynamicRenderingQuality(const QRTVisDynamicRenderingQualityData& quality) { _quality = quality; }
 
-    /// Its last picture shows outlines where they lie. Those that are tested by the depths stand beside their surfaces.
+    /// True: its last picture shows outlines where they lie. Those that are tested by the depths stand beside their surfaces.
     bool AreOutlinesExact() const { return _sizeOfDots > 0; }
     double GetSizeOfDots() const { return _sizeOfDots; } ///< for which they were computed; 0: they weren't
     void SetOutlinesExact(double sizeOfDots) { _sizeOfDots = sizeOfDots; }
 
-    /// In its last picture the ground lacks shadows, or has those of an earlier one: a later frame casts them.
+    /// True: in its last picture the ground lacks shadows, or has those of an earlier one. A later frame casts them.
     bool AreShadowsDue() const { return _areShadowsDue; }
     void SetShadowsDue(bool are) { _areShadowsDue = are; }
 
-    /// In its last picture lines are tested against the depths, where a later frame may have the exact ones.
+    /// True: in its last picture lines are tested against the depths, where a later frame may have the exact ones.
     bool AreLinesDue() const { return _areLinesDue; }
     void SetLinesDue(bool are) { _areLinesDue = are; }
 
-    /// The last picture of a window was drawn in haste: once nothing moves a better one is due.
+    /// True: the last picture of a window was drawn in haste. Once nothing moves a better one is due.
     bool IsQualityDue() const { return _isQualityDue; }
     void SetQualityDue(bool is) { _isQualityDue = is; }
 
-    /// Bodies of scene files are finer now than in its last picture, or they have got so by this call: it reads all that
-    /// the scenes of a window show too coarsely.
+    /// True: bodies of scene files are finer now than in its last picture, or have got so by this call, which reads all that the
+    /// scenes of a window show too coarsely.
     bool AreBodiesDue();
     void SetFinerBodies(unsigned count) { _finerBodies = count; } ///< until its last picture
 
-    /// That its host drew at once: nobody is told of these.
+    /// The number of pictures that its host had drawn at once: nobody is told of these.
     unsigned CountDirectPictures() const { return _directPictures; }
     void NoteDirectPicture() { ++_directPictures; }
 
-    /// Its picture will be laid over others, so that each pixel knows how much it covers. Elsewhere alpha is whatever the
+    /// True: its picture will be laid over others, so that each pixel knows how much it covers. Elsewhere alpha is whatever the
     /// colours bring along.
     bool IsLayer() const { return _isLayer; }
     void SetAsLayer(bool is) { _isLayer = is; }
 
-    /// Its frames draw sprites alone, into a picture of the rest. Where what shows depends on all that there is, they draw
+    /// True: its frames draw sprites alone, into a picture of the rest. Where what shows depends on all that there is, they draw
     /// everything, and so does what comes over a finished picture.
     bool DrawsSpritesAlone() const;
 

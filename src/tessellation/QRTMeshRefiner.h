@@ -29,7 +29,7 @@ public:
     virtual HRESULT ComputeQuality(unsigned, const QRTVizRefinementLevel&, float&);
     virtual void FreeApplicativeData(void*) = 0;
 
-    /// The one of the process, which the host brings through QRTGeometryDynamic; null: there is none. A refiner takes the
+    /// The refiner of the process, which the host brings through QRTGeometryDynamic; null: there is none. A refiner takes the
     /// place of a fitter and the other way round, so whoever asks for one forgets the other.
     static QRTMeshRefiner* GetRefiner();
     static void SetRefiner(QRTMeshRefiner*); ///< taken over

@@ -55,12 +55,13 @@ public:
     virtual HRESULT RefineFace(QRTVizUV3DFace*, QRTVizVertexBuffer*) = 0;
 
     void SetQuality(float quality) { _quality = quality; } ///< the greatest deviation of the mesh from its shape
-    /// The model length of a pixel at distance 1: the viewpoint's GetScaleFactor.
+    /// The length in the model of a pixel at distance 1, as the viewpoint's GetScaleFactor answers it.
     void SetScale(float scale) { _scale = scale; }
-    /// In place of the scale and the quality: all pixels are so long, wherever they lie. 0: they aren't.
+    /// Sets one length for all pixels, wherever they lie. It replaces the scale and the quality; 0: these hold again.
     void SetPixel(float pixel) { _pixel = pixel; }
     void SetViewpoint(QRT3DViewpoint* viewpoint) { _viewpoint = viewpoint; }
-    /// Not counted, like the viewpoint. Without both all answer E_FAIL; a new QRT3DViewport does where nothing is left out.
+    /// Neither the viewport nor the viewpoint gets a reference. Without both each function answers E_FAIL. Where nothing is to be
+    /// left out a new QRT3DViewport will do.
     void SetViewport(QRT3DViewport* viewport) { _viewport = viewport; }
     void SetTextureDimension(unsigned dimension)
     {

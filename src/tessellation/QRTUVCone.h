@@ -4,7 +4,8 @@
 
 #include <numbers>
 
-/// Its centre is the apex. Normals stand across the axis, as on the cylinder through the point.
+/// The exact shape behind a conical face. Its centre is the apex. Normals stand across the axis, as on the cylinder through the
+/// point.
 class QRTUVCone : public QRTUVAxisShape
 {
 public:

@@ -2,7 +2,7 @@
 
 #include "tessellation/QRTUVCircle.h"
 
-/// Around the axis of one of its circles, without ends.
+/// The exact shape behind a cylindrical face: it stands around the axis of one of its circles, and has no ends.
 class QRTUVCylinder : public QRTUVCircle
 {
 public:

@@ -29,19 +29,19 @@ public:
     unsigned AddRef();
     unsigned Release();
     virtual unsigned GetDimension() const = 0;
-    // E_NOTIMPL where a shape has none
+    // E_NOTIMPL: the shape has no normals, or no tangents
     virtual HRESULT ComputeNormal(const float* point, float* normal) const;
     virtual HRESULT ComputeNormals(const float* points, unsigned count, float* normals) const;
     virtual HRESULT ComputeTangent(const float* point, float* tangent) const;
     virtual HRESULT ComputeTangents(const float* points, unsigned count, float* tangents) const;
-    /// Of the points that the indices name, one result after the other.
+    /// Computes the tangents at the points that the indices name, one after the other.
     virtual HRESULT ComputeTangents(unsigned indexType, unsigned char areNumbers, const void* indices,
                                     const float* points, unsigned count, float* tangents) const;
     virtual HRESULT GetAxisSystem(QRTMathPoint& origin, QRTMathDirection& x, QRTMathDirection& y,
                                   QRTMathDirection& z) const;
     HRESULT GetAxisSystem(QRTMathPointf& origin, QRTMathDirectionf& x, QRTMathDirectionf& y,
                           QRTMathDirectionf& z) const;
-    // Itself with one more reference, or null
+    // Each answers the object itself with one more reference if it is such a shape, and otherwise null
     virtual QRTUVCircle* GetCircle();
     virtual QRTUVLine* GetLine();
     virtual QRTUVCylinder* GetCylinder();
@@ -49,7 +49,7 @@ public:
     virtual QRTUVPlane* GetPlane();
     virtual QRTUVSphere* GetSphere();
     virtual QRTUVTore* GetTore();
-    /// Two directions that make a right-handed frame with the axis.
+    /// Computes two directions that make a right-handed frame with the axis.
     static void ComputeAxisSystem(const QRTMathDirection& axis, QRTMathDirection& x, QRTMathDirection& y);
     static void ComputeAxisSystem(const QRTMathDirectionf& axis, QRTMathDirectionf& x, QRTMathDirectionf& y);
 

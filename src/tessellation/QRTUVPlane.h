@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-/// a x + b y + c z + d = 0. Its normals are (a, b, c) as they were given.
+/// The exact shape behind a flat face: a x + b y + c z + d = 0. Its normals are (a, b, c) as they were given.
 class QRTUVPlane : public QRTUVGeometry
 {
 public:

@@ -48,9 +48,10 @@ public:
         _kinds = std::move(kinds);
     }                                                           ///< of its finer pieces
     std::vector<QRTInternal::DrawnBody::Kind> GetKinds() const; ///< of what it shows now
-    /// Between two frames. Who made the other one from a body gives the body too: its primitives are shown.
+    /// Takes over the geometry of a finer light form, between two frames. If that was made from a body, this one gets the body,
+    /// too.
     void TakeGeometryOf(QRTVizSurfacicRepProxy& finer);
-    void TakeWholeGeometry();                                 ///< likewise, at once from the file
+    void TakeWholeGeometry(); ///< takes over all geometry of the body, which it reads from the file at once
     bool IsDrawn() const { return _drawn.load() != nullptr; } ///< a frame may still show what was made of it
 
     bool GetLeafContent(QRTLeafContent& content) const override;

@@ -71,7 +71,7 @@ private:
     std::uint32_t _id = 0;
 };
 
-/// On a circle or another exact curve.
+/// An edge on a circle or another exact curve.
 class QRTVizUV3DCanonicalEdge : public QRTVizUV3DEdge
 {
 public:
@@ -99,8 +99,8 @@ public:
     QRTVizPrimitive* Duplicate() const override;
 };
 
-/// Keeps the tangent of each point. Its length must be 1, as for all edges and wires with tangents: a longer one bends the curve
-/// too far.
+/// An edge that keeps the tangent of each point. Its length must be 1, as for all edges and wires with tangents: a longer one
+/// bends the curve too far.
 class QRTVizUV3DStdEdge : public QRTVizUV3DEdge
 {
 public:
@@ -117,7 +117,7 @@ private:
     std::vector<float> _tangents;
 };
 
-/// The same in six bytes a point, good to 0.002 degrees.
+/// An edge that keeps the tangent of each point in six bytes, good to 0.002 degrees.
 class QRTVizUV3DStdEdgeWithShortTangents : public QRTVizUV3DEdge
 {
 public:

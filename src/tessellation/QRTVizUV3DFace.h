@@ -43,7 +43,7 @@ public:
         std::array<std::uint32_t, 2> vertices;
         std::array<QRTMathVectorf, 2> tangents;
     };
-    /// Where it meets another face, or itself, without an edge of its own.
+    /// The places where it meets another face, or itself, without an edge of its own.
     std::span<const Rim> GetRims() const { return {_rims.get(), _rimCount}; }
     void SetRims(const std::vector<Rim>& rims);
 
@@ -68,7 +68,7 @@ private:
     std::unique_ptr<Rim[]> _rims;
 };
 
-/// On a plane, cylinder or another exact surface.
+/// A face on a plane, cylinder or another exact surface.
 class QRTVizUV3DCanonicalFace : public QRTVizUV3DFace
 {
 public:

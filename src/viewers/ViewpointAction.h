@@ -14,7 +14,7 @@ class ViewpointAction
 public:
     /// Takes the editor over. Who hears of the end analyses the notifications of the indicator that it answers.
     QRTViewpointIndicator* Start(QRTVizViewer& viewer, QRTViewpoint& viewpoint, QRTViewpointEditor* editor);
-    void End(QRTVizViewer& viewer);  ///< nothing when none runs
+    void End(QRTVizViewer& viewer);  ///< does nothing when none runs
     void Stop(QRTVizViewer& viewer); ///< likewise, maybe in the middle of a drag, which leaves the view as it is then
 
     QRTViewpointEditor* GetEditor() const { return _editor; } ///< null: none runs

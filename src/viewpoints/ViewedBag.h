@@ -30,7 +30,7 @@ public:
         return *_withHidden;
     }
 
-    /// After `RemoveChildren`, which tells nobody: whoever watches the scene hears of all that went.
+    /// Call it after `RemoveChildren`, which tells nobody: whoever watches the scene hears of all that went.
     void EndRemoveChildren()
     {
         SetInvalid();

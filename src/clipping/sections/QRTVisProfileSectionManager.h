@@ -32,15 +32,15 @@ public:
     HRESULT
     GetFullZones(QRTRawCollint& zones); ///< a value for each zone, 1 if it is kept. The numbers of zones begin with 1
 
-    /// The surfaces of all kept zones as triangles, and what they count in each zone; indices give the first coordinate
-    /// of a point. Each point is given once, with the normal of the first triangle that it belongs to, which leads into
-    /// the kept space: who draws them lit works out each triangle's own. For delete[].
+    /// Gives the surfaces of all kept zones as triangles, and tells how many of them belong to each zone. An index is the place
+    /// of a point's first coordinate. Each point stands there once, with the normal of its first triangle, which points into the
+    /// kept space. If you draw the surfaces lit, compute the normal of each triangle yourself. Free the arrays by delete[].
     HRESULT ComputeFullZoneSurfaces(float*& vertices, float*& normals, int& floats, int*& indices, int*& triangles,
                                     int& zones);
 
-    /// Divides the screen into triangles behind which the same sections lie, and tells for each their planes before the eye,
-    /// nearest first, and whether the sight begins in kept space behind the first (or, without any, in removed space). All for
-    /// delete[].
+    /// Divides the screen into triangles, so that one sees the same sections everywhere in a triangle. For each triangle it gives
+    /// their planes, the nearest first, and tells whether kept space begins behind the first one. For a triangle without planes
+    /// it tells whether one looks into removed space. Free the arrays by delete[].
     HRESULT ComputeScreenBasedPartitioning(QRT3DViewpoint* viewpoint, QRT3DViewport* viewport,
                                            const QRT4x4Matrix& matrix, float width, float height,
                                            float pixelsPerMillimetre, float ratio, float*& triangles,

@@ -14,7 +14,7 @@ public:
 
     /// Where the table directory of a face begins. A face that the collection does not have is the first one.
     static std::uint32_t sGetFontOffset(int face, const char* path);
-    /// The same for a registered name: "x_2.ttc" is the face 2 of "x.ttc".
+    /// Where the table directory of a registered face begins: "x_2.ttc" is the face 2 of "x.ttc".
     static std::uint32_t sGetFontOffset(const char* name, const char* path);
 
 private:

@@ -39,7 +39,7 @@ public:
     void Draw(QRTList<QRTRep>& reps);
     const QRTList<QRTVisHLRBody>& GetVisHLRBodies() const { return _bodies; } ///< the render's, of all drawings so far
     void DestroyBodies();
-    /// Of the body that is visited. `vertices`: its merged ones.
+    /// Makes the edges of the body that is visited. `vertices` are its merged vertices.
     HRESULT BuildEdges(const QRTSurfacicRep* rep, const float* vertices);
 
     int DrawRepresentation(QRTRep& rep, int inside, void*& state) override;

@@ -17,11 +17,11 @@ public:
     using LeafReader::Draw;
     explicit QRTVisHLRSortAndMergeRender(const QRTSupport& support) : LeafReader(support) {}
 
-    void Draw(QRTRep& rep); ///< in its own coordinates; in place of the former one
+    void Draw(QRTRep& rep); ///< takes this rep, in its own coordinates, in place of the former one
     const float* GetVertices() const { return _merged.get(); }
     int GetVerticesArraySize() const { return _mergedSize; } ///< floats
-    /// From places among the vertices of a primitive, by its number in the walk, to those of the merged ones. The faces of a
-    /// body with one buffer have one for all.
+    /// Leads from places among the vertices of a primitive to places among the merged ones. `primitive` is its number in the
+    /// walk. The faces of a body with one buffer have one array for all.
     const int* GetMappingArray(int primitive) const;
 
     /// Records of `stride` numbers each. The arrays that come out are for delete[].

@@ -30,7 +30,7 @@ public:
     void AddTriangle(QRTVisHLRTriangle* triangle) { _triangles.Append(triangle); }
     QRTList<QRTVisHLRTriangle>* GetTriangles() { return &_triangles; }
 
-    // How many triangles of the face that is being built have it
+    // Count the triangles of the face that is being built to which this side belongs
     void IncRef() { ++_count; }
     void SetRef(int count) { _count = count; }
     int GetNumberOfRef() const { return _count; }

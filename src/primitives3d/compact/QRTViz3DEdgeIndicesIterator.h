@@ -4,7 +4,7 @@
 
 class QRTViz3DEdge;
 
-/// Reads and writes the indices of an edge one by one, with the rules of QRTViz3DFaceTrianglesIterator.
+/// Reads and writes the indices of an edge one by one: as numbers of vertices, or as places among their floats.
 class QRTViz3DEdgeIndicesIterator
 {
 public:

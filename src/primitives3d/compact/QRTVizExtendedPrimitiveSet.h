@@ -9,7 +9,7 @@ class QRTVizExtendedPrimitiveSet : public QRTVizPrimitiveSet
 
 public:
     QRTVizExtendedPrimitiveSet() = default;
-    /// The attribute sets, one a primitive, become the set's too, and come from where the primitives' array does.
+    /// `attributes` has a look for each primitive. The set takes over both arrays, which must come from the same place.
     QRTVizExtendedPrimitiveSet(unsigned count, QRTVizPrimitive** primitives, QRTGraphicAttributeSet* attributes,
                                QRTVizGeomType type, unsigned char fromArrayPool);
     QRTVizExtendedPrimitiveSet(const QRTVizExtendedPrimitiveSet& other);
