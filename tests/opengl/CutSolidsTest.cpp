@@ -1690,16 +1690,26 @@ TEST(CutSolids, HaveTheirBorderOverEdgesThatRunAlongIt)
 }
 
 /// As trees that are made of crossed pictures.
-TEST(CutSolids, HaveNoBorderWhereTheirPictureMayBeClear)
+TEST(CutSolids, HaveNoBorderWhereTheirPictureHasClearParts)
 {
-    auto* const bag = new QRT3DFilterBagRep;
-    bag->AddChild(*Boxes::MakeCutOut({255, 0}));
-    bag->AddFilter(Cut({{{0, 0, 0}, {0, -1, 0}}}).Get());
-    const auto draw = [&](int edges) {
-        return Draw(*bag, QRTMathDirectionf(0, 1, -1), QRTParallelProjection, QRTViewMode::Materials | edges);
-    };
-    EXPECT_EQ(draw(0), draw(QRTViewMode::Edges));
-    bag->Destroy();
+    const Filter cut = Cut({{{0, 0, 0}, {0, -1, 0}}});
+    for (const unsigned char opacity : {255, 0}) { // of one half
+        auto* const bag = new QRT3DFilterBagRep;
+        bag->AddChild(*Boxes::MakeCutOut({255, opacity}));
+        bag->AddFilter(cut.Get());
+        const auto draw = [&](int edges) {
+            return Draw(*bag, QRTMathDirectionf(0, 1, -1), QRTParallelProjection, QRTViewMode::Materials | edges);
+        };
+        const Pixels plain = draw(0), lined = draw(QRTViewMode::Edges);
+        int different = 0;
+        for (std::size_t i = 0; i < plain.size(); i += 3)
+            different += !std::equal(&plain[i], &plain[i] + 3, &lined[i]);
+        if (opacity == 255)
+            EXPECT_GT(different, Size / 2);
+        else
+            EXPECT_EQ(different, 0);
+        bag->Destroy();
+    }
 }
 
 /// As a spoke that is cut along its axis, where its walls meet: of less than a pixel its border is all that shows.
@@ -2485,9 +2495,7 @@ TEST(CutSolids, HaveAnEvenBorderWhereItIsTheirOutline)
             };
             const int ofBorder = countBlack(QRTViewMode::Edges);
             EXPECT_GT(ofBorder, Size / 2);
-            const bool isBehind = place != 0 && side < 0; // outlines then run beside it in places
-            EXPECT_NEAR(countBlack(QRTViewMode::Edges | QRTViewMode::Outlines), ofBorder,
-                        ofBorder / (isBehind ? 3 : 20))
+            EXPECT_NEAR(countBlack(QRTViewMode::Edges | QRTViewMode::Outlines), ofBorder, ofBorder / 20)
                 << slant << ' ' << place << ' ' << side;
             scene->Destroy();
         }
@@ -3121,7 +3129,7 @@ TEST(CutSolids, LookTheSameWhicheverOfTwoFiltersComesFirst)
                     int differences = 0;
                     for (std::size_t i = 0; i < pixels.size(); i += 3)
                         differences += std::abs(pixels[i] - expected[i]) > 8;
-                    EXPECT_LE(differences, 6) << what << how << lines << (sight.y > 0 ? "" : " from behind");
+                    EXPECT_LE(differences, 4) << what << how << lines << (sight.y > 0 ? "" : " from behind");
                 };
                 compare(draw({filters[0], filters[1]}, lines, sight, {}), ", as told ");
                 compare(draw({filters[1], filters[0]}, lines, sight, {}), ", the other way ");

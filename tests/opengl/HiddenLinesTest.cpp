@@ -3783,8 +3783,8 @@ TEST_F(HiddenLinePictures, HighlightWholeParts)
                     selected->Destroy();
                     window.Draw();
                     const int atRest = window.CountInk();
-                    // Where an outline runs along the border of the cut some of its pixels lie beside it
-                    const int most = atRest / (kept != 0 ? 30 : 40), nearly = atRest / (kept != 0 ? 12 : 20);
+                    // Some pixels of the border of a cut stay as they were
+                    const int most = atRest / (kept != 0 ? 30 : 40), nearly = atRest / 20;
                     EXPECT_LE(unselected, most) << what << kept << !engine;
                     EXPECT_NEAR(whileSelected, atRest, nearly) << what << kept << !engine;
 

@@ -263,6 +263,7 @@ private:
         Look look;                                      ///< its parts for surfaces and for lines
         float ambientShare = 0.3f, diffuseShare = 0.8f; ///< the material's, with whatever colour
         QRTMappingFunction mapping{};                   ///< of the texture
+        bool hasClearPixels = false;                    ///< that one
         PainterNumber surfaceLook, lineLook, edgeLook;
         QRTGraphicAttributeSet edgesOfSolid; ///< in a cut
         bool isWire = false;                 ///< whatever its look says

@@ -44,7 +44,7 @@ void QRTGLRender::DrawCutFaces(bool haveCoordinates)
                                   : isPlaced              ? std::uint32_t{ProgramKind::Textured}
                                                           : _drawing->GetCutPicture(ofFace);
     Look look = stage.GetLook(GetLook(painter, Drawn::Surface, picture));
-    const bool mayHaveHoles = picture && TakesOpacity(look.rule);
+    const bool hasHoles = picture && _now->hasClearPixels;
     if (picture) {
         look.sampler = _picture->GetContext()->GetSamplerOfMean();
         look.mostPlaces = 1;
@@ -60,8 +60,7 @@ void QRTGLRender::DrawCutFaces(bool haveCoordinates)
                hasBorder = _drawing->HasBorders();
     const std::uint32_t colourOfEdges = hasBorder ? FindColourOfEdges() : 0;
     for (KeptSections::Face& face : faces) {
-        face.hasBorder =
-            hasBorder && !(mayHaveHoles && face.corners.empty()); // a tree of pictures has leaves, and gaps
+        face.hasBorder = hasBorder && !(hasHoles && face.corners.empty()); // a tree of pictures has leaves, and gaps
         face.colourOfEdges = colourOfEdges | Opaque;
         face.look = look;
         face.colour = colour;

@@ -130,7 +130,8 @@ void QRTGLRender::SetTexture(int on, QRTGraphicMaterial& material)
     QRTTexturePixelImage* const image = on ? material.GetTextureImage() : nullptr;
     _now->surfaceLook.Forget();
     _now->look.picture = 0;
-    _now->look.isPrint = image && ViewMode(QRTViewMode::HidingFaces) && HasClearPixels(material);
+    _now->hasClearPixels = image && HasClearPixels(material);
+    _now->look.isPrint = _now->hasClearPixels && ViewMode(QRTViewMode::HidingFaces);
     if (!image || !_drawing)
         return;
     QRTGLContext& context = *_picture->GetContext();

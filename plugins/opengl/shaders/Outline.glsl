@@ -168,17 +168,16 @@ void StepBackWithWall(float pixel)
 #ifndef ClipsAtCut
 uniform samplerBuffer cuts;
 #endif
-/// Whether a line runs in a cut face that one sees, as far as pixels tell. The border of that is there already, in its true place.
-bool IsOnBorder(vec3 sight, float pixel)
+/// Whether a line runs in a cut face, as far as pixels tell. The border of that is there already, in its true place, from wherever one
+/// sees it.
+bool IsOnBorder(float pixel)
 {
     const float Slant = 0.05, Near = 0.125; // pixels
     vec3 along = cross(ridge.first, ridge.second);
     float hair = max(4e-6 * length(point.eye), Near * pixel);
-    int count = view.areLinesOnFaces ? view.cutNodeCount : 0;
-    for (int node = 0; node < count; ++node) {
-        vec4 plane = texelFetch(cuts, 2 * node), ways = texelFetch(cuts, 2 * node + 1);
-        bool isSeen = (dot(plane.xyz, sight) < 0 ? ways.x : ways.y) == -2;
-        if (isSeen && abs(dot(plane, vec4(point.eye, 1))) <= hair && abs(dot(plane.xyz, along)) <= Slant * length(along))
+    for (int node = 0; node < view.cutNodeCount; ++node) {
+        vec4 plane = texelFetch(cuts, 2 * node);
+        if (abs(dot(plane, vec4(point.eye, 1))) <= hair && abs(dot(plane.xyz, along)) <= Slant * length(along))
             return true;
     }
     return false;
@@ -295,7 +294,7 @@ void PlaceOutline()
         nearer = GetStepOfRod(nearer, pixel);
     bool isOnBorder = false;
 #ifdef Cut
-    isOnBorder = IsOnBorder(sight, pixel);
+    isOnBorder = IsOnBorder(pixel);
 #endif
 #if defined(FaceDepths) || defined(LiesAside)
     LieOnNextSide(pixel);
