@@ -1,5 +1,6 @@
 #include "opengl/batches/Painter.h"
 #include "CommaLocale.h"
+#include "opengl/batches/ShapePrograms.h"
 #include "opengl/gl/CardContext.h"
 #include "opengl/gl/Program.h"
 #include "opengl/shaders/ShaderTexts.h"
@@ -11,7 +12,10 @@
 #include <array>
 #include <cmath>
 #include <cstddef>
+#include <functional>
+#include <iterator>
 #include <numeric>
+#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -97,21 +101,46 @@ int CountLit(const std::vector<Pixel>& pixels)
 
 } // namespace
 
-TEST_F(PainterTest, ThereIsAProgramForAllThatMayCome)
+/// Some ten thousand are valid. Those that are made have each two bits together that can be.
+TEST_F(PainterTest, EachTwoThingsThatProgramsCanDoGoTogether)
+{
+    constexpr int MostBits = 6;
+    constexpr LightKind Lights[] = {
+        {}, {.isOne = true}, {.shadows = 2}, {.isOne = true, .shadows = 1, .passesRods = true}};
+    std::array<std::uint32_t, ProgramKind::Count> met{}; // for each bit: those that came with it
+    std::vector<Variant> chosen;
+    const auto choose = [&](auto&& chooseMore, std::uint32_t kind, int first, int count) -> void {
+        if (count > 0) {
+            for (int bit = first; bit <= ProgramKind::Count - count; ++bit)
+                chooseMore(chooseMore, kind | 1u << bit, bit + 1, count - 1);
+            return;
+        }
+        const auto isNew = [&](int bit) { return kind >> bit & 1 && kind & ~met[bit]; };
+        const auto bits = std::views::iota(0, ProgramKind::Count);
+        if (!Variant{kind, {}}.IsValid() || std::ranges::none_of(bits, isNew))
+            return;
+        for (const int bit : bits)
+            met[bit] |= kind >> bit & 1 ? kind : 0;
+        chosen.push_back(Variant{kind, Lights[chosen.size() % std::size(Lights)]}.WithoutNeedless());
+    };
+    for (int count = MostBits; count >= 0; --count)
+        choose(choose, 0, 0, count);
+    EXPECT_TRUE(std::ranges::all_of(met, std::identity())) << "each bit is of use";
+    for (const Variant& variant : chosen) {
+        const auto& [kind, light] = variant;
+        EXPECT_TRUE(Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind, light)).GetName())
+            << std::hex << kind << ", shadows: " << light.shadows;
+    }
+    RecordProperty("programs", static_cast<int>(chosen.size()));
+}
+
+TEST_F(PainterTest, NoProgramIsMadeOfWhatNobodyMeans)
 {
     using enum ProgramKind::Bit;
-    for (const std::uint32_t what :
-         {0u, +Textured, Textured | MadeCoordinates, +Tinted, +Lit, Lit | Textured, Lit | Textured | MadeCoordinates,
-          Lit | Tinted, +Pen, +Symbols, Symbols | Tinted, Pixels | Textured, +Pieces, Lit | Pieces, +LeafColours,
-          Lit | LeafColours | LeafMaterials, Lit | OneSide, Lit | OneSide | Textured | MadeCoordinates,
-          Lit | Pieces | OneSide})
-        for (const std::uint32_t cuts : {0u, +Cut, +Fenced, Cut | Fenced}) {
-            const std::uint32_t kind = what | cuts;
-            for (const LightKind& light : {LightKind{}, {true, 0}, {false, what & Lit ? 2 : 0}})
-                EXPECT_TRUE(
-                    Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind, light)).GetName())
-                    << kind << ", shadows: " << light.shadows;
-        }
+    ShapePrograms programs;
+    EXPECT_NE(programs.Get({Lit | TellsPlane, {}}).program.GetName(), 0u);
+    for (const std::uint32_t kind : {Symbols | Pen, Lit | Pieces | LeafColours, ProgramKind::Band | Lit | OneSide})
+        EXPECT_EQ(programs.Get({kind, {}}).program.GetName(), 0u) << std::hex << kind;
 }
 
 TEST_F(PainterTest, PlainColoursArriveBitForBit)

@@ -314,7 +314,7 @@ void CallDrawer::Draw(const Call& call, std::uint32_t more)
 
 void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t more)
 {
-    const ShapeProgram& program = _programs.Get(kind, _manner.light);
+    const ShapeProgram& program = _programs.Get({kind, _manner.light});
     if (!program.program.GetName())
         return;
     const Look& look = _stage.GetLook(call.look);

@@ -4,6 +4,7 @@
 #include "opengl/shaders/ShaderTexts.h"
 #include "opengl/targets/ShadowOverlay.h"
 
+#include <cstdio>
 #include <span>
 
 namespace QRTInternal {
@@ -46,22 +47,21 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) c
     }
 }
 
-const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, LightKind light)
+const ShapeProgram& ShapePrograms::Get(const Variant& asked)
 {
-    constexpr std::uint32_t Unlit = ProgramKind::Unlit | ProgramKind::Normals | ProgramKind::Facing;
-    if (!(kind & ProgramKind::Lit) || kind & Unlit)
-        light = {.passesRods = light.passesRods};
-    return _programs.Get({kind, light}, [=, this] {
-        Expect(kind, light);
-        return Make(kind, light);
+    const Variant variant = asked.WithoutNeedless();
+    return _programs.Get(variant, [&] {
+        Expect(variant);
+        return Make(variant);
     });
 }
 
-void ShapePrograms::Expect(std::uint32_t kind, LightKind light)
+void ShapePrograms::Expect(const Variant& variant)
 {
     constexpr std::uint32_t Special = ProgramKind::Cut | ProgramKind::Fenced | ProgramKind::Textured |
                                       ProgramKind::Symbols | ProgramKind::Pixels | ProgramKind::Normals |
                                       ProgramKind::Facing | ProgramKind::Shining;
+    const auto& [kind, light] = variant;
     if (kind & Special)
         return;
     GLint samples = 0;
@@ -71,25 +71,33 @@ void ShapePrograms::Expect(std::uint32_t kind, LightKind light)
         cut |= ProgramKind::SmoothCut;
     if (kind & ProgramKind::Unlit) // cuts ask how it is turned
         cut |= ProgramKind::Lit;
-    _expected.emplace_back(cut, light);
-    constexpr std::uint32_t Solid = ProgramKind::Lit | ProgramKind::TellsPlane, OfSolids = ProgramKind::LeafMaterials;
-    if ((kind & Solid) == Solid)
-        _expected.emplace_back((kind & ~(ProgramKind::TellsPlane | OfSolids)) | ProgramKind::OneSide, light);
+    _expected.push_back(Variant{cut, light}.WithoutNeedless());
+    constexpr std::uint32_t Solid = ProgramKind::Lit | ProgramKind::TellsPlane;
+    constexpr std::uint32_t OfSolids =
+        ProgramKind::TellsPlane | ProgramKind::LeafColours | ProgramKind::LeafMaterials | ProgramKind::Levels;
+    const Variant glass{(kind & ~OfSolids) | ProgramKind::Pieces | ProgramKind::OneSide, light}; // in its order
+    if ((kind & Solid) == Solid && glass.IsValid()) // rods have no far side
+        _expected.push_back(glass);
 }
 
 bool ShapePrograms::MakeNext()
 {
     if (_expected.empty())
         return false;
-    const auto [kind, light] = _expected.back();
+    const Variant variant = _expected.back();
     _expected.pop_back();
-    _programs.Get({kind, light}, [=] { return Make(kind, light); }); // which makes nobody expect more
+    _programs.Get(variant, [&] { return Make(variant); }); // which makes nobody expect more
     return !_expected.empty();
 }
 
-ShapeProgram ShapePrograms::Make(std::uint32_t kind, LightKind light)
+ShapeProgram ShapePrograms::Make(const Variant& variant)
 {
+    const auto& [kind, light] = variant;
     ShapeProgram known{};
+    if (!variant.IsValid()) {
+        std::fprintf(stderr, "OpenGL: no shape has a program of kind %x\n", static_cast<unsigned>(kind));
+        return known;
+    }
     known.program = Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind, light));
     const Program& program = known.program;
     const GLuint name = program.GetName();

@@ -5,7 +5,6 @@
 #include "opengl/shaders/ShaderTexts.h"
 
 #include <cstdint>
-#include <utility>
 #include <vector>
 
 namespace QRTInternal {
@@ -40,20 +39,19 @@ struct ShapeProgram
 class ShapePrograms
 {
 public:
-    /// Bits of ProgramKind. Without a name: it can't be made now
-    const ShapeProgram& Get(std::uint32_t kind, LightKind light);
+    /// Without a name: it can't be made now, or isn't valid
+    const ShapeProgram& Get(const Variant& variant);
 
     /// What is shown now may be cut next, or be seen through: the first picture of that needn't wait for its programs. Makes one of
     /// them. False: all are there
     bool MakeNext();
 
 private:
-    static ShapeProgram Make(std::uint32_t kind, LightKind light);
-    void Expect(std::uint32_t kind, LightKind light);
+    static ShapeProgram Make(const Variant& variant);
+    void Expect(const Variant& variant);
 
-    using Key = std::pair<std::uint32_t, LightKind>;
-    ProgramCache<Key, ShapeProgram> _programs;
-    std::vector<Key> _expected;
+    ProgramCache<Variant, ShapeProgram> _programs;
+    std::vector<Variant> _expected;
 };
 
 } // namespace QRTInternal
