@@ -345,9 +345,7 @@ private:
     void PlaceWindow2D();
     bool HoldsPartsWhole(const QRT3DBagRep& bag, QRTLeafPacker& packer);
     void PickParts(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside);
-    using Levels = std::vector<QRTPickingRender*>; // below the matrices of nested parts, one for each depth
-    void PickPart(const QRT3DBagRep& part, const QRT4x4Matrix& toWorld, Levels& below, std::size_t depth);
-    void PickPartsOf(const QRT3DBagRep& part, const QRT4x4Matrix& toWorld, Levels& below, std::size_t depth);
+    void PickPart(const QRT3DBagRep& part, QRTPickingRender*& below);
     void PickWhole(const QRTRep& rep);
     void Begin3D(const QRT3DViewpoint& view);
     void MakeBox2D();

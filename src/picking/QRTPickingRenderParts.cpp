@@ -84,57 +84,51 @@ void QRTPickingRender::PickParts(const QRT3DBagRep& bag, QRTLeafPacker& packer, 
         return (matrix && !IsInvertible(*matrix)) ||
                std::ranges::any_of(*part.GetChildren(), [&](const QRTRep* child) { return again(again, *child); });
     };
-    const QRT4x4Matrix toWorld = _path.GetMatrix();
-    Levels below;
+    QRTPickingRender* below = nullptr; // the matrices of the parts
     for (std::uint32_t i = first; i - first < count && static_cast<int>(i) < children.Size(); ++i) {
         QRTRep& child = *children[static_cast<int>(i)];
         if (!simple.Has(i) || isFlat(isFlat, child)) {
             child.Draw(*this, inside);
-            below.clear();
+            below = nullptr;
         } else if (child.GetChildren()) {
-            PickPart(static_cast<const QRT3DBagRep&>(child), toWorld, below, 0);
+            PickPart(static_cast<const QRT3DBagRep&>(child), below);
         } else {
             PickWhole(child);
         }
     }
 }
 
-/// Matrices of parts move the ray alone: nothing below asks for the window. `toWorld` is that of the render, whose hits keep
-/// less; `below[depth]` is the next one.
-void QRTPickingRender::PickPart(const QRT3DBagRep& part, const QRT4x4Matrix& toWorld, Levels& below, std::size_t depth)
+/// Matrices of parts move the ray alone: nothing below asks for the window. `below` is their render, once there is one.
+void QRTPickingRender::PickPart(const QRT3DBagRep& part, QRTPickingRender*& below)
 {
     const QRTGraphicAttributeSet& look = part.GetGraphicAttributeSet();
+    const QRT4x4Matrix* const matrix = part.GetMatrix();
+    const bool isPlaced = matrix && !matrix->IsIdentity();
     if (look.IsNotPickable() || part.IsHidden())
         return;
     SetCurrentPath(&part);
-    const QRT4x4Matrix* const matrix = part.GetMatrix();
-    if (!matrix || matrix->IsIdentity())
-        return PickPartsOf(part, toWorld, below, depth);
-    if (below.size() == depth)
-        below.push_back(&EnterLevel());
-    QRTPickingRender& inner = *below[depth];
-    inner._way = _way;
-    inner._near = _near;
-    inner._far = _far;
-    inner._whole = _whole;
-    inner.MoveRayBelow(*matrix);
-    QRT4x4Matrix innerToWorld;
-    innerToWorld.multiply(*matrix, toWorld);
-    inner._path.SetMatrix(innerToWorld);
-    inner.PickPartsOf(part, innerToWorld, below, depth + 1);
-}
-
-void QRTPickingRender::PickPartsOf(const QRT3DBagRep& part, const QRT4x4Matrix& toWorld, Levels& below,
-                                   std::size_t depth)
-{
-    _priority = static_cast<int>(part.GetGraphicAttributeSet().GetPriority());
-    PushReference();
+    if (isPlaced) {
+        if (!below)
+            below = &EnterLevel();
+        below->_way = _way;
+        below->_near = _near;
+        below->_far = _far;
+        below->_whole = _whole;
+        below->MoveRayBelow(*matrix);
+        QRT4x4Matrix toWorld;
+        toWorld.multiply(*matrix, _path.GetMatrix());
+        below->_path.SetMatrix(toWorld);
+    }
+    QRTPickingRender& inner = isPlaced ? *below : *this;
+    inner._priority = static_cast<int>(look.GetPriority());
+    inner.PushReference();
+    QRTPickingRender* further = nullptr;
     for (QRTRep* const rep : *part.GetChildren())
         if (rep->GetChildren())
-            PickPart(static_cast<const QRT3DBagRep&>(*rep), toWorld, below, depth);
+            inner.PickPart(static_cast<const QRT3DBagRep&>(*rep), isPlaced ? further : below);
         else
-            PickWhole(*rep);
-    PopReference();
+            inner.PickWhole(*rep);
+    inner.PopReference();
 }
 
 /// One without children.
