@@ -1,9 +1,9 @@
 #include "opengl/batches/Painter.h"
 #include "CommaLocale.h"
-#include "opengl/batches/ShapePrograms.h"
 #include "opengl/gl/CardContext.h"
 #include "opengl/gl/Program.h"
 #include "opengl/shaders/ShaderTexts.h"
+#include "opengl/shaders/Variant.h"
 #include "opengl/targets/Picture.h"
 
 #include <gtest/gtest.h>
@@ -134,13 +134,12 @@ TEST_F(PainterTest, EachTwoThingsThatProgramsCanDoGoTogether)
     RecordProperty("programs", static_cast<int>(chosen.size()));
 }
 
-TEST_F(PainterTest, NoProgramIsMadeOfWhatNobodyMeans)
+TEST_F(PainterTest, WhatNobodyMeansIsNoProgram)
 {
     using enum ProgramKind::Bit;
-    ShapePrograms programs;
-    EXPECT_NE(programs.Get({Lit | TellsPlane, {}}).program.GetName(), 0u);
+    EXPECT_TRUE((Variant{Lit | TellsPlane, {}}.IsValid()));
     for (const std::uint32_t kind : {Symbols | Pen, Lit | Pieces | LeafColours, ProgramKind::Band | Lit | OneSide})
-        EXPECT_EQ(programs.Get({kind, {}}).program.GetName(), 0u) << std::hex << kind;
+        EXPECT_FALSE((Variant{kind, {}}.IsValid())) << std::hex << kind;
 }
 
 TEST_F(PainterTest, PlainColoursArriveBitForBit)

@@ -94,10 +94,8 @@ ShapeProgram ShapePrograms::Make(const Variant& variant)
 {
     const auto& [kind, light] = variant;
     ShapeProgram known{};
-    if (!variant.IsValid()) {
-        std::fprintf(stderr, "OpenGL: no shape has a program of kind %x\n", static_cast<unsigned>(kind));
-        return known;
-    }
+    if (!variant.IsValid()) // parts that look odd tell more than parts that are missing
+        std::fprintf(stderr, "OpenGL: no shape should have a program of kind %x\n", static_cast<unsigned>(kind));
     known.program = Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind, light));
     const Program& program = known.program;
     const GLuint name = program.GetName();

@@ -39,7 +39,7 @@ struct ShapeProgram
 class ShapePrograms
 {
 public:
-    /// Without a name: it can't be made now, or isn't valid
+    /// Without a name: it can't be made now
     const ShapeProgram& Get(const Variant& variant);
 
     /// What is shown now may be cut next, or be seen through: the first picture of that needn't wait for its programs. Makes one of

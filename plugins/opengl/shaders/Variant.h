@@ -69,10 +69,10 @@ struct Variant
     std::uint32_t kind = 0; ///< bits of ProgramKind
     LightKind light;
 
-    /// Whether shapes may ask for it. Any other one would be compiled to something that nobody means: nobody makes it.
+    /// Whether shapes may ask for it. Any other one is compiled to something that nobody means, and reported.
     bool IsValid() const;
-    Variant
-    WithoutNeedless() const; ///< what asks for no light is the same by each, and only surfaces are cut off smoothly
+    /// What asks for no light is the same by each, and only surfaces are cut off smoothly.
+    Variant WithoutNeedless() const;
 
     auto operator<=>(const Variant&) const = default;
 };
