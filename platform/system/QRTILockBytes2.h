@@ -10,8 +10,8 @@ class QRTILockBytes2 : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTILockBytes2, QRTBaseUnknown)
 public:
-    virtual HRESULT ReadAt(std::uint64_t offset, void* data, std::uint64_t size,
-                           std::uint64_t* done) = 0; ///< reads less than that at the end, and answers S_OK there, too
+    /// Reads less than that at the end, and answers S_OK there, too.
+    virtual HRESULT ReadAt(std::uint64_t offset, void* data, std::uint64_t size, std::uint64_t* done) = 0;
     virtual HRESULT WriteAt(std::uint64_t offset, const void* data, std::uint64_t size, std::uint64_t* done) = 0;
     virtual HRESULT SetSize(std::uint64_t size) = 0;
     virtual HRESULT Flush() = 0;

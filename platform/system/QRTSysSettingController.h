@@ -22,8 +22,9 @@ public:
     virtual HRESULT Dump(const char* const* parameters, unsigned count); ///< values and locks to the log; null, 0: all
 
     void SetParamMaps(QRTSysParamMap* head);
+    /// As ReadSetting and WriteSetting.
     template <class T>
-    int ReadAttr(const char* key, T* values, int count); ///< as ReadSetting and WriteSetting
+    int ReadAttr(const char* key, T* values, int count);
     template <class T>
     int WriteAttr(const char* key, const T* values, int count);
     HRESULT GetInfo(const char* key, QRTSettingInfo* info, int = 0); ///< fills the lock; null info is fine

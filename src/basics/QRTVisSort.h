@@ -8,8 +8,9 @@
 // A record has m components; records are compared by the first one that differs. The sorts that end in MOpt take
 // pointers to records and move only the pointers.
 
+/// Below 0: a comes first, 0: equal.
 template <class T>
-using QRTVisCompare = int (*)(const T& a, const T& b); ///< below 0: a comes first, 0: equal
+using QRTVisCompare = int (*)(const T& a, const T& b);
 template <class T>
 using QRTVisCompareRecords = int (*)(const T* a, const T* b, int m);
 

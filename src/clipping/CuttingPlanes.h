@@ -11,8 +11,8 @@ class CuttingPlanes
 public:
     static constexpr int Most = 6;
 
-    void Set(int count, const float* points, const float* normals,
-             int mode); ///< takes the first six planes. Without arrays the planes stay as they are
+    /// Takes the first six planes. Without arrays the planes stay as they are.
+    void Set(int count, const float* points, const float* normals, int mode);
     /// Answers the number of planes. The arrays stay this object's.
     int Get(float** points, float** normals, int* mode);
     void Clear() { _count = 0; }

@@ -11,8 +11,8 @@ class QRT4x4Matrix;
 bool QRTClipPolygonByPlane(QRTVizIntList& polygon, const double plane[4]); ///< true: an edge was cut
 bool QRTIntersectSegmentWithPlane(const double plane[4], const QRTMathPointf& from, const QRTMathPointf& to,
                                   double tolerance, QRTMathPointf& point);
-void QRTInsertClipPoint(QRTVizIntList& polygon, int place,
-                        const QRTMathPointf& point); ///< a place past the last point adds the new one at the end
+/// A place past the last point adds the new one at the end.
+void QRTInsertClipPoint(QRTVizIntList& polygon, int place, const QRTMathPointf& point);
 
 // Divide a triangle by a plane and append the triangles of both parts. False: the plane doesn't cross the triangle, and nothing
 // was appended. `plane` points the other way afterwards

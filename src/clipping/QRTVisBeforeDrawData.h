@@ -47,8 +47,8 @@ using QRTVisBeforeDrawList = QRTList<QRTVisBeforeDrawData>;
 void QRTVisAcquireBeforeDrawList();
 void QRTVisReleaseBeforeDrawList();
 QRTVisBeforeDrawList* QRTVisGetBeforeDrawList(); ///< null: nobody uses it
-void QRTVisRegisterBeforeDrawData(QRTVisBeforeDrawList* list,
-                                  QRTVisBeforeDrawData* data); ///< ignores null, and what is on the list already
+/// Ignores null, and what is on the list already.
+void QRTVisRegisterBeforeDrawData(QRTVisBeforeDrawList* list, QRTVisBeforeDrawData* data);
 void QRTVisClearBeforeDrawList(QRTVisBeforeDrawList* list);
-void QRTVisFlushBeforeDrawList(
-    QRTVisBeforeDrawList* list); ///< does everything on the list. What is added meanwhile waits for the next call
+/// Does everything on the list. What is added meanwhile waits for the next call.
+void QRTVisFlushBeforeDrawList(QRTVisBeforeDrawList* list);

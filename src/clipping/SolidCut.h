@@ -23,8 +23,8 @@ struct SolidCut
     QRTMathPoint origin;
     QRTMathVector outwards; ///< the plane's normal, towards what went
     Contours contours;
-    std::vector<bool>
-        areWalls; ///< of contours: a wall of the solid lies in them, and ends it there by itself. Empty: none is
+    /// Of contours: a wall of the solid lies in them, and ends it there by itself. Empty: none is.
+    std::vector<bool> areWalls;
     bool isTouched = false; ///< … but nothing of it went: the plane cuts none
 
     bool Holds(const QRTMathPoint& inPlane) const; ///< whether it lies in the solid

@@ -30,9 +30,9 @@ public:
     void WaitForRelease();                                 ///< opens again with the next one
     QRTWaitingPoint& GetReleaseSignal() { return _released; }
 
-    QRTPooledThread*
-    GetContextThread(const QRTVisualizationResource& key); ///< made on first use; null: not for a context
-    QRTVizMainThread* GetMainThread();                     ///< made on first use
+    /// Made on first use; null: not for a context.
+    QRTPooledThread* GetContextThread(const QRTVisualizationResource& key);
+    QRTVizMainThread* GetMainThread(); ///< made on first use
 
 private:
     struct Held

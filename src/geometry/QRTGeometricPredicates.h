@@ -15,8 +15,8 @@ int IsLesserf(float a, float b);
 
 // Compare directions. The tolerance is a sine or a cosine. Where there is one more argument, it becomes the product that was
 // tested.
-int AreDirectionsColinears(const QRTMathDirectionf& a, const QRTMathDirectionf& b,
-                           float tolerance); ///< here the tolerance is 1 - cosine: 0.05 allows 18 degrees
+/// Here the tolerance is 1 - cosine: 0.05 allows 18 degrees.
+int AreDirectionsColinears(const QRTMathDirectionf& a, const QRTMathDirectionf& b, float tolerance);
 int AreDirectionsHortogonals(const QRTMathDirectionf& a, const QRTMathDirectionf& b, float tolerance);
 int IsColinearDirection(const QRTMathDirectionf& a, const QRTMathDirectionf& b, const float& tolerance);
 int IsColinearDirection(const QRTMathDirectionf& a, const QRTMathDirectionf& b, const float& tolerance,

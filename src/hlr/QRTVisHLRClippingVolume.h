@@ -47,8 +47,8 @@ public:
     QRTVisHLRClippingVolumeByPlanes& operator=(const QRTVisHLRClippingVolumeByPlanes&) = delete;
     ~QRTVisHLRClippingVolumeByPlanes() override;
 
-    void GetDefinition(QRTVizPtrList<QRTMathPlane>& planes, QRT3DBoundingSphere& sphere,
-                       const int*& identifiers) const; ///< all of it stays this object's
+    /// All of it stays this object's.
+    void GetDefinition(QRTVizPtrList<QRTMathPlane>& planes, QRT3DBoundingSphere& sphere, const int*& identifiers) const;
     const QRT3DBoundingSphere& GetBoundingSphere() const { return _sphere; }
     HRESULT Visibility(QRT3DRep* rep, const QRT4x4Matrix* position, int& code) const override;
     HRESULT ComputeEquivalentFilter(QRTVisFilter*& filter, QRT3DBoundingSphere& sphere) override;

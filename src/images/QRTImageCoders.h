@@ -80,6 +80,6 @@ QRTPixelImage* ReadRasterPixelImage(const void* buffer, int count, QRTReadOnlySt
 /// resolution is entered here.
 int WriteRasterPixelImage(const QRTPixelImage* image, const char* file, unsigned char** buffer, int* count,
                           QRTMMImageWriteProp properties);
-int WriteRasterToMemory(const QRTPixelImage* image, unsigned char** buffer, int* count,
-                        QRTMMImageWriteProp properties); ///< writes the image as it is; answers 0 or 1
-QRTMMImageWriteProp GetTIFFProperties(int coding);       ///< `coding` is a CodingFormat
+/// Writes the image as it is; answers 0 or 1.
+int WriteRasterToMemory(const QRTPixelImage* image, unsigned char** buffer, int* count, QRTMMImageWriteProp properties);
+QRTMMImageWriteProp GetTIFFProperties(int coding); ///< `coding` is a CodingFormat

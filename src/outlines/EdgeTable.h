@@ -64,10 +64,8 @@ public:
     LargeVector<Edge> TakeEdges() { return std::move(_edges); }
     bool IsClosed() const { return _isClosed; } ///< as many triangles run along each edge one way as the other way
     std::span<const Stop> GetStops() const { return _stops; } ///< along each side
-    std::span<const std::uint32_t> GetJoined() const
-    {
-        return _joined;
-    } ///< for each point the one that it became; or none did
+    /// For each point the one that it became; or none did.
+    std::span<const std::uint32_t> GetJoined() const { return _joined; }
 
 private:
     struct Use // of a side by a triangle

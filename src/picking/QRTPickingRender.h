@@ -391,8 +391,9 @@ private:
 
     /// True: a hit is still to be added.
     bool PickRefined(QRTRefinementEngine::MeshCBData& mesh, int firstElement);
+    /// False: it is to be picked as it is.
     template <class Refine>
-    bool PickRefined(Refine refine); ///< false: it is to be picked as it is
+    bool PickRefined(Refine refine);
     struct Ring
     {
         const float *points, *textures; // null: none

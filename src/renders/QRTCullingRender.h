@@ -49,8 +49,8 @@ public:
     QRTCullingRender& operator=(const QRTCullingRender& other);
     ~QRTCullingRender() override;
 
-    virtual int
-    IsMaterialInDLTranspart(const QRTGraphicMaterial* material) const; ///< is it drawn with what one sees through?
+    /// Is it drawn with what one sees through?
+    virtual int IsMaterialInDLTranspart(const QRTGraphicMaterial* material) const;
     /// Leaves out what these maps hide, in the scene of their view. They must live until the walk is over; null: nothing is
     /// hidden.
     void UseOcclusion(const QRTInternal::Occlusion* occlusion) { _givenOcclusion = occlusion; }
@@ -208,8 +208,8 @@ protected:
     int AreLineicElementsDisabled() const { return (_switchedOff & Lines) != 0; }
     bool IsRecorded(Kind kind) const;
     bool IsInDrawing() const { return _isInDrawing; }
-    void Record(const void* primitive, QRTDisplayListOpcode opcode, int stream,
-                int value = 0);                      ///< value: goes along, unless it is 0
+    /// `value` goes along, unless it is 0.
+    void Record(const void* primitive, QRTDisplayListOpcode opcode, int stream, int value = 0);
     int GetSeenEnd(QRT3DCylinderGP& cylinder) const; ///< goes along with it
     float GetRadius(const QRT3DBoundingSphere& sphere) const;
     void BeginSolid(const QRTRep& rep); ///< call it in a cut

@@ -150,8 +150,8 @@ public:
 
     // --- What the next primitives of a stream need ---------------------------------------------------------------------
 
-    void SetLastAttribute(int stream,
-                          const QRTGraphicAttributeSet* attribute); ///< of its colour word only a direct colour counts
+    /// Of its colour word only a direct colour counts.
+    void SetLastAttribute(int stream, const QRTGraphicAttributeSet* attribute);
     const QRTGraphicAttributeSet& GetLastAttribute(int stream) const { return _streams[stream].attribute; }
     void SetCurrentMaterial(int stream, QRTGraphicMaterial* material) { _streams[stream].material = material; }
     QRTGraphicMaterial* GetCurrentMaterial(int stream) const { return _streams[stream].material; }

@@ -140,10 +140,10 @@ public:
     virtual void SetAlphaTransparency(int dialog);
 
     // Leaves by the block
-    virtual int
-    DrawsLeaves(QRTVizElementType type); ///< asked when a stream begins. 0: it is played written out in full
-    virtual std::size_t
-    DrawLeaves(std::span<const QRTLeafRun> leaves);    ///< how many from the first on: the next comes alone
+    /// Asked when a stream begins. 0: it is played written out in full.
+    virtual int DrawsLeaves(QRTVizElementType type);
+    /// How many from the first on: the next comes alone.
+    virtual std::size_t DrawLeaves(std::span<const QRTLeafRun> leaves);
     virtual bool DrawBagAgain(const QRTWholeBag& bag); ///< true: drawn as the last time. Else the player plays it …
     virtual void EndBag(const QRTWholeBag& bag, bool isComplete); ///< … then says so
     virtual int DrawsPages(QRTVizElementType type); ///< asked when a stream begins. 0: it is played written out in full

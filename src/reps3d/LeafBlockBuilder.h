@@ -43,8 +43,8 @@ public:
         : _block(block), _form(form), _since(since)
     {}
 
-    static void Place(QRTLeafBlock& block, std::uint32_t leaf, const Child& child,
-                      const Child::Leaf& placed); ///< places the sphere of the leaf
+    /// Places the sphere of the leaf.
+    static void Place(QRTLeafBlock& block, std::uint32_t leaf, const Child& child, const Child::Leaf& placed);
     static QRTLeafBlock::Other GetOther(std::uint32_t place, const Child& child);
     static void PlaceOthers(QRTLeafBlock& block);
 

@@ -19,8 +19,8 @@ public:
     /// `children` begins with the first child that the block may hold. Absent leaves are left out.
     ShownLeaves(const QRTLeafBlock& block, std::uint32_t editCount, std::span<QRTRep* const> children,
                 const QRTLayerSet& hidden);
-    bool IsFor(const QRTLeafBlock& block, std::uint32_t editCount,
-               const QRTLayerSet& hidden) const; ///< true: nothing has changed since then
+    /// True: nothing has changed since then.
+    bool IsFor(const QRTLeafBlock& block, std::uint32_t editCount, const QRTLayerSet& hidden) const;
     std::span<const std::uint32_t> Get() const { return _leaves; }
 
 private:

@@ -37,8 +37,8 @@ public:
     QRTVizUV3DFace* GetFace2() const { return _second; }
     void SetFace2(QRTVizUV3DFace* face) { _second = face; }
 
-    void GetIndicesInFace(const QRTVizUV3DFace* face, const void*& indices, unsigned& count,
-                          unsigned& indexType);                            ///< null, 0, 0: not its face
+    /// Null, 0, 0: not its face.
+    void GetIndicesInFace(const QRTVizUV3DFace* face, const void*& indices, unsigned& count, unsigned& indexType);
     const void* GetIndicesInFace2() const;                                 ///< null: the same as in the first one
     HRESULT ChangeIndicesInFace2(const void* indices, unsigned indexType); ///< as many as the edge has; copied
     HRESULT ChangeIndices(const void* indices, unsigned count, unsigned indexType) override; ///< in the first face

@@ -336,8 +336,8 @@ private:
     void DrawArrow(const float* points);
     void DrawShape(Painter& painter, const Shape& shape, Drawn drawn, std::uint32_t kind = 0);
     template <class Refine>
-    bool DrawRefined(QRT3DViewpoint* viewpoint, QRT3DViewport* viewport, Drawn drawn,
-                     Refine refine); ///< false: it is to be drawn as it is
+    /// False: it is to be drawn as it is.
+    bool DrawRefined(QRT3DViewpoint* viewpoint, QRT3DViewport* viewport, Drawn drawn, Refine refine);
 
     // What keeps its size in pixels
     void DrawPatches(const std::array<float, 3>& place, std::span<const ScreenPatch> patches, GLuint texture,

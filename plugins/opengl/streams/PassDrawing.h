@@ -66,10 +66,8 @@ public:
         GLuint tested = 0, marked = 0; ///< bits of it
     };
     void KeepToPixels(const Pixels& pixels); ///< until it is told others. Call it before BeginStream
-    void SetWidthOfFading(float width)
-    {
-        _widthOfFading = width;
-    } ///< see FadeEdges. 0: none do. Call it before BeginStream
+    /// See FadeEdges. 0: none do. Call it before BeginStream.
+    void SetWidthOfFading(float width) { _widthOfFading = width; }
     void BeginStream(int stream, bool allInDepth, Picture& picture, ScreenQuad& quad); ///< that is drawn into
     /// What comes in between is drawn as the plan says: the list of the stream that has begun.
     void BeginList(const StreamPlan& plan, Picture& picture, ScreenQuad& quad, CrowdedRods& rods);

@@ -143,8 +143,8 @@ private:
     Buffers _saved; ///< made when something is saved
     Buffers _plain; ///< of a picture with several samples: one for each pixel. Of others made when depths are copied
     GLuint _meanFrame = 0, _mean = 0; ///< made when a mean is wanted
-    Buffers
-        _marked; ///< made for the first edges: with the colours that are drawn, and a copy of the stencil that marks these
+    /// Made for the first edges: with the colours that are drawn, and a copy of the stencil that marks these.
+    Buffers _marked;
     GLuint _plainPlanes = 0;
     GLuint _planes = 0;     ///< … and in which plane each pixel lies
     GLuint _normals = 0;    ///< of surfaces, made for the first one. A texture with the samples of the picture

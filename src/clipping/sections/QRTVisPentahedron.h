@@ -22,24 +22,21 @@ public:
 
     int GetNumberOfVertices() const override { return 6; }
     double GetVolume() const override;
-    int BelongToPolyhedron(
-        const Vertex* vertex) const override; ///< 1 to 3: in the first triangle, 4 to 6: in the second, 0: no
+    /// 1 to 3: in the first triangle, 4 to 6: in the second, 0: no.
+    int BelongToPolyhedron(const Vertex* vertex) const override;
 
-    HRESULT GetPoint(int base, int rank,
-                     Vertex*& vertex) const; ///< `base` is the triangle, 1 or 2; `rank` the vertex in it, 1 to 3
-    HRESULT
-    GetPointsFromFace(int face,
-                      Vertex* points[4]) const; ///< in their order round the face; the fourth of a triangle is null
+    /// `base` is the triangle, 1 or 2; `rank` the vertex in it, 1 to 3.
+    HRESULT GetPoint(int base, int rank, Vertex*& vertex) const;
+    /// In their order round the face; the fourth of a triangle is null.
+    HRESULT GetPointsFromFace(int face, Vertex* points[4]) const;
     HRESULT GetFaceFromPoints(const Vertex* const points[4], int& face) const;
 
     /// A side has four corners, so two cells lie on it, each with a triangle. The first triangle has the first two points of the face,
     /// the second one the other two.
     HRESULT GetSubdivisionTetrahedraFromFace(int face, Vertex* first[3], QRTVisTetrahedron*& ofFirst, Vertex* second[3],
                                              QRTVisTetrahedron*& ofSecond) const;
-    QRTVisTetrahedron* const* GetNewSubdivision() const
-    {
-        return _cells.data();
-    } ///< an array of eight cells; places that aren't used are null
+    /// An array of eight cells; places that aren't used are null.
+    QRTVisTetrahedron* const* GetNewSubdivision() const { return _cells.data(); }
 
     /// Divides the prism into cells. Each side is divided along the diagonal that the cells beyond it have already. `faceLinks` are those
     /// with which the parent got the prism in SetNewSubdivision.

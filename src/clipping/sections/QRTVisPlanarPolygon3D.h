@@ -70,8 +70,8 @@ public:
     explicit QRTVisMergingPolygon3D(std::span<const QRTRef<QRTVisClippingGeom>> geometries);
     ~QRTVisMergingPolygon3D() override;
 
-    void AddTriangle(const Triangle* triangle,
-                     int& merged); ///< `merged` is 1 if the triangle shares a side with the polygon and was added
+    /// `merged` is 1 if the triangle shares a side with the polygon and was added.
+    void AddTriangle(const Triangle* triangle, int& merged);
 
 protected:
     bool IsBetween(const Vertex& before, const Vertex& at, const Vertex& after) const override;

@@ -29,8 +29,8 @@ public:
 
     /// The cells fill a box round the geometries without gaps. They are valid until SetClippingGeomList is called again.
     HRESULT GetTetrahedronList(QRTList<QRTVisTetrahedron>& tetrahedra);
-    HRESULT
-    GetFullZones(QRTRawCollint& zones); ///< a value for each zone, 1 if it is kept. The numbers of zones begin with 1
+    /// A value for each zone, 1 if it is kept. The numbers of zones begin with 1.
+    HRESULT GetFullZones(QRTRawCollint& zones);
 
     /// Gives the surfaces of all kept zones as triangles, and tells how many of them belong to each zone. An index is the place
     /// of a point's first coordinate. Each point stands there once, with the normal of its first triangle, which points into the
@@ -53,8 +53,8 @@ public:
                                                  int& inside);
     static HRESULT ComputeVertexInsideTetrahedra(const QRTMathPoint& point, const QRTVisTetrahedron* tetrahedron,
                                                  int& inside);
-    HRESULT ComputeVertexInsideZoneNum(const QRTMathPoint& point,
-                                       int& zone) const; ///< fails before GetFullZones or GetTetrahedronList
+    /// Fails before GetFullZones or GetTetrahedronList.
+    HRESULT ComputeVertexInsideZoneNum(const QRTMathPoint& point, int& zone) const;
     HRESULT IsFullTetrahedron(const QRTVisTetrahedron* tetrahedron, int& full) const;
 
 private:

@@ -33,10 +33,10 @@ public:
     /// Null: a vertex is missing, or stands twice.
     static QRTVisTetrahedron* Create(Vertex* a, Vertex* b, Vertex* c, Vertex* d);
     static QRTVisTetrahedron* Create(Vertex* const vertices[4]);
-    static int
-    ComputeValidity(const Vertex* const vertices[4]); ///< 0: a vertex is missing, or two lie in almost the same place
-    int ComputeValidity(
-        int edges[6]) const; ///< also sets `edges`: 0 for each one that is too short, or else for the shortest
+    /// 0: a vertex is missing, or two lie in almost the same place.
+    static int ComputeValidity(const Vertex* const vertices[4]);
+    /// Also sets `edges`: 0 for each one that is too short, or else for the shortest.
+    int ComputeValidity(int edges[6]) const;
 
     // A new cell is valid if its vertices lie apart. A removed cell can't become valid again.
     int IsValid() const { return _state == Valid; }

@@ -19,10 +19,8 @@ public:
     unsigned Release() const;
 
     const Vertex* GetVertex(int i) const { return 0 <= i && i < 3 ? _vertices[i].Get() : nullptr; }
-    const QRTMathVector& GetFullNormal() const
-    {
-        return _normal;
-    } ///< leads into the kept zone; its length has no meaning
+    /// Leads into the kept zone; its length has no meaning.
+    const QRTMathVector& GetFullNormal() const { return _normal; }
     void SetFullNormal(const QRTMathVector& normal) { _normal = normal; }
 
     HRESULT GetGeomAndSectionNum(QRTRawCollint& geometries, QRTRawCollint& sections) const;

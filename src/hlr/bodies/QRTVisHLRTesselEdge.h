@@ -21,8 +21,8 @@ public:
     QRTVisHLRPoint* GetPoint2() const { return _point2; }
     void SetPoint1(QRTVisHLRPoint* point) { _point1 = point; }
     void SetPoint2(QRTVisHLRPoint* point) { _point2 = point; }
-    void ReplacePoint(QRTVisHLRPoint* former,
-                      QRTVisHLRPoint* next);                        ///< the former one is counted down, the next not up
+    /// The former one is counted down, the next not up.
+    void ReplacePoint(QRTVisHLRPoint* former, QRTVisHLRPoint* next);
     int HasSameCoordinates(const QRTVisHLRTesselEdge& other) const; ///< in either direction
 
     QRTVisHLREdge* GetEdge() const { return _edge; } ///< null: it lies inside a face
