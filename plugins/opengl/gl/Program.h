@@ -14,6 +14,15 @@ void main()
 }
 )";
 
+/// A fragment shader that fills with white.
+inline constexpr const char* WhiteText = R"(#version 330 core
+out vec4 result;
+void main()
+{
+    result = vec4(1);
+}
+)";
+
 /// What texts about several samples begin with, after their version. KeepSamples(bits) leaves the others of a pixel as they are;
 /// cards that can't do that change them all.
 inline constexpr const char* SampleText = R"(#extension GL_ARB_sample_shading : enable

@@ -176,15 +176,6 @@ void main()
 }
 )";
 
-/// Rods are opaque, whatever their opacity has told.
-const char* const OpaqueText = R"(#version 330 core
-out vec4 result;
-void main()
-{
-    result = vec4(1);
-}
-)";
-
 } // namespace
 
 CrowdedRods::~CrowdedRods()
@@ -221,7 +212,7 @@ void CrowdedRods::Make(Programs& programs, int samples)
     programs.keep = makeForTiles("#define Keep\n", RodText);
     programs.uncover = makeForTiles("#define Uncover\n", RodText);
     if (!_opaque.GetName())
-        _opaque = Program(OverViewText, "", OpaqueText);
+        _opaque = Program(OverViewText, "", WhiteText); // rods are so, whatever their opacity has told
     for (const Program* const program :
          {&programs.count, &programs.spread, &programs.fade, &programs.keep, &programs.uncover, &programs.copy}) {
         glUseProgram(program->GetName());
@@ -376,7 +367,6 @@ void CrowdedRods::EndRods(const Lines& rods, GLuint below, GLuint depths, GLuint
     uncovering.WriteDepths(GL_ALWAYS);
     uncovering.channels = {0, All, All};
     CardState::Set(uncovering);
-    glUseProgram(programs.uncover.GetName());
     DrawTiles(programs.uncover, rods, depths);
 
     DrawState covering = uncovering;

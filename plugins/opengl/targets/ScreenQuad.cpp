@@ -30,14 +30,6 @@ void main()
 }
 )";
 
-const char* const WhiteText = R"(#version 330 core
-out vec4 result;
-void main()
-{
-    result = vec4(1);
-}
-)";
-
 const char* const UnshadedText = R"(
 uniform sampler2D depths;
 layout(location = 1) out vec4 later;
