@@ -4,6 +4,7 @@
 #include "geometry/QRT4x4Matrix.h"
 #include "geometry/TurnNormal.h"
 #include "looks/ViewModes.h"
+#include "outlines/PointNumbers.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
@@ -30,7 +31,6 @@
 #include "xmlstream/Mesh.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <map>
 #include <memory>
@@ -51,9 +51,11 @@ public:
     {
         for (int face = 0; face < body.GeomNumberOfFaces(); ++face) {
             const SurfaceLists lists(*body.GeomFace(face));
-            for (int place = 0; place + 3 <= lists.vertexFloats; place += 3)
-                _places[{lists.vertices[place], lists.vertices[place + 1], lists.vertices[place + 2]}].try_emplace(
-                    face, place);
+            for (int place = 0; place + 3 <= lists.vertexFloats; place += 3) {
+                const std::uint32_t point = _points.Find(QRTMathPointf(lists.vertices + place));
+                _places.resize(_points.GetAll().size());
+                _places[point].try_emplace(face, place);
+            }
         }
     }
 
@@ -80,8 +82,8 @@ private:
     const PlacesInFaces& Find(const float* point) const
     {
         static const PlacesInFaces none;
-        const auto found = _places.find({point[0], point[1], point[2]});
-        return found == _places.end() ? none : found->second;
+        const std::uint32_t number = _points.FindKnown(QRTMathPointf(point));
+        return number == PointNumbers::NoNumber ? none : _places[number];
     }
     std::vector<int> GetPlaces(int face, const std::vector<float>& points) const
     {
@@ -97,7 +99,8 @@ private:
     }
 
     QRTSurfacicRep& _body;
-    std::map<std::array<float, 3>, PlacesInFaces> _places;
+    PointNumbers _points;
+    std::vector<PlacesInFaces> _places; // of each point
 };
 
 /// Draws nothing, but keeps all that is drawn with it.

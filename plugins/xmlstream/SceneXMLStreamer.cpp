@@ -237,14 +237,12 @@ void SceneXMLStreamer::NoteVerticesOf(QRT3DEdgeGP& edge)
 
 int SceneXMLStreamer::FindPlace(FaceOfBody& face, const float* point)
 {
-    if (face.places.empty()) {
+    if (face.vertices.IsEmpty()) {
         const SurfaceLists lists(*face.face);
-        for (int place = 0; place + 3 <= lists.vertexFloats; place += 3)
-            face.places.try_emplace({lists.vertices[place], lists.vertices[place + 1], lists.vertices[place + 2]},
-                                    place);
+        face.vertices = {lists.vertices, static_cast<std::size_t>(lists.vertexFloats / 3)};
     }
-    const auto found = face.places.find({point[0], point[1], point[2]});
-    return found == face.places.end() ? -1 : found->second;
+    const std::uint32_t vertex = face.vertices.Find(QRTMathPointf(point));
+    return vertex == PointNumbers::NoNumber ? -1 : static_cast<int>(3 * vertex);
 }
 
 /// Its points are vertices of the first face.

@@ -2,10 +2,9 @@
 
 #include "files/QRTVizXMLStreamOptions.h"
 #include "files/QRTVizXMLStreamer.h"
+#include "outlines/PointNumbers.h"
 #include "system/QRTUnicodeString.h"
 
-#include <array>
-#include <map>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -87,11 +86,10 @@ public:
     bool IsWhole() const { return _isWhole; }
 
 private:
-    using Point = std::array<float, 3>;
     struct FaceOfBody
     {
         QRT3DFaceGP* face;
-        std::map<Point, int> places; // of its vertices; filled for the first edge that is read
+        VerticesByPoint vertices; // from the first edge on that is read
     };
 
     HRESULT StreamPointsOf(QRT3DEdgeGP* edge, Element* element);

@@ -7,6 +7,7 @@
 #include <bit>
 #include <cstdint>
 #include <span>
+#include <vector>
 
 namespace QRTInternal {
 
@@ -29,18 +30,41 @@ inline std::uint32_t HashPoint(const QRTMathPointf& point)
 class PointNumbers
 {
 public:
+    static constexpr std::uint32_t NoNumber = ~std::uint32_t{0};
+
     std::uint32_t Find(const QRTMathPointf& point); ///< the number of this point, or a new one if it has none yet
+    std::uint32_t FindKnown(const QRTMathPointf& point) const ///< or NoNumber
+    {
+        return _table.empty() ? NoNumber : _table[GetEntry(point)];
+    }
     const QRTMathPointf& operator[](std::uint32_t number) const { return _points[number]; }
     std::span<const QRTMathPointf> GetAll() const { return _points; }
 
 private:
-    static constexpr std::uint32_t NoNumber = ~std::uint32_t{0};
-
-    std::uint32_t& GetEntry(const QRTMathPointf& point); ///< its number's, or where that would stand
+    std::size_t GetEntry(const QRTMathPointf& point) const; ///< that of its number, or where it would stand
     void Grow();
 
     LargeVector<QRTMathPointf> _points;
     LargeVector<std::uint32_t> _table; // each number stands at the hash of its point or behind
+};
+
+/// Which vertex of a face or body stands in a point: of several the first one.
+class VerticesByPoint
+{
+public:
+    VerticesByPoint() = default;
+    VerticesByPoint(const float* vertices, std::size_t count);
+
+    bool IsEmpty() const { return _vertices.empty(); }
+    std::uint32_t Find(const QRTMathPointf& point) const ///< or PointNumbers::NoNumber
+    {
+        const std::uint32_t number = _points.FindKnown(point);
+        return number == PointNumbers::NoNumber ? number : _vertices[number];
+    }
+
+private:
+    PointNumbers _points;
+    std::vector<std::uint32_t> _vertices; // of each number
 };
 
 } // namespace QRTInternal

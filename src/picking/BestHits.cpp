@@ -8,30 +8,13 @@
 
 namespace QRTInternal {
 
-bool BestHits::Rank::operator<(const Rank& other) const
-{
-    return std::ranges::lexicographical_compare(keys, other.keys);
-}
-
-bool BestHits::Entry::operator<(const Entry& other) const
-{
-    return rank < other.rank || (!(other.rank < rank) && number < other.number);
-}
-
-BestHits::Rank BestHits::GetRank(const QRTPickPath& hit) const
-{
-    const auto priority = static_cast<float>(hit.GetPriority());
-    return _byDimension ? Rank{{hit.GetDimension(), priority, hit.GetDeep()}}
-                        : Rank{{hit.GetDeep(), priority, hit.GetDimension()}};
-}
-
 /// Hits without a depth always stay.
 void BestHits::ReadList()
 {
     _entries.clear();
     for (QRTPickPath* hit : *_list.GetPickPathList())
         if (hit && hit->GetZBuffer())
-            _entries.push_back({GetRank(*hit), _added++, hit});
+            _entries.push_back({GetKey(*hit, _byDimension), _added++, hit});
     std::make_heap(_entries.begin(), _entries.end());
     _isKnown = true;
 }
@@ -40,7 +23,7 @@ bool BestHits::MakeRoomFor(const QRTPickPath& hit)
 {
     if (!_isKnown)
         ReadList();
-    if (_entries.empty() || !(GetRank(hit) < _entries.front().rank))
+    if (_entries.empty() || !(GetKey(hit, _byDimension) < _entries.front().key))
         return false;
     std::pop_heap(_entries.begin(), _entries.end());
     QRTPickPath& worst = *_entries.back().hit;
@@ -74,7 +57,7 @@ void BestHits::Add(QRTPickPath& hit, const Way& way)
     _list += hit;
     if (!_isKnown || !hit.GetZBuffer())
         return;
-    _entries.push_back({GetRank(hit), _added++, &hit});
+    _entries.push_back({GetKey(hit, _byDimension), _added++, &hit});
     std::push_heap(_entries.begin(), _entries.end());
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/RepChain.h"
+#include "picking/HitKey.h"
 
 #include <cstddef>
 #include <vector>
@@ -27,22 +28,15 @@ public:
     void DropWallBehind(const QRTPickPath& face); ///< the next surface of the same rep
 
 private:
-    struct Rank // the smallest is the best
-    {
-        float keys[3];
-
-        bool operator<(const Rank& other) const;
-    };
     struct Entry
     {
-        Rank rank;
+        HitKey key;
         std::size_t number; // of equal ones the last one is the worst
         QRTPickPath* hit;
 
-        bool operator<(const Entry& other) const;
+        auto operator<=>(const Entry&) const = default;
     };
 
-    Rank GetRank(const QRTPickPath& hit) const;
     const RepChain& GetReps(const Way& way);
     void ReadList();
 

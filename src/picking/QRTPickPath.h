@@ -40,6 +40,8 @@ public:
     void SetPriority(int priority) { _common.Set(&Common::priority, priority); }
     int GetZBuffer() const { return _common->zBuffer; } ///< 0: it lies over the picture, at no depth
     void SetZBuffer(int zBuffer) { _common.Set(&Common::zBuffer, zBuffer); }
+    int GetLayer() const { return _common->layer; } ///< of its view: larger ones lie over smaller ones in the window
+    void SetLayer(int layer) { _common.Set(&Common::layer, layer); }
     bool IsSeenThrough() const { return _common->isSeenThrough; }
     void SetSeenThrough(bool on) { _common.Set(&Common::isSeenThrough, on); }
     bool IsRound() const { return _common->isRound; } ///< true on cylinders and pipes
@@ -86,7 +88,7 @@ private:
         std::optional<QRTMathDirectionf> tangent; // none: it is the normal
         float dimension = 0, precedence = 0;
         QRTMathPointf passing;
-        int zBuffer = 0, id = 0, priority = 11, thickness = 1;
+        int zBuffer = 0, id = 0, priority = 11, thickness = 1, layer = 0;
         bool isSeenThrough = false, isRound = false;
     };
     bool IsIn2D() const { return _common->matrix2D && GetMatrix().IsIdentity(); }

@@ -3,45 +3,22 @@
 #include "basics/QRTVisMultipleSort.h"
 #include "foundation/QRTRep.h"
 #include "picking/ConnectedFaces.h"
+#include "picking/HitKey.h"
 #include "viewpoints/QRTViewpoint.h"
 
 #include <algorithm>
 #include <array>
+#include <tuple>
 #include <vector>
+
+using namespace QRTInternal;
 
 namespace {
 
-template <std::size_t Size>
-using Keys = std::array<float, Size>;
-
-bool IsOnSheet(const std::vector<QRTPickPath*>& paths)
+bool IsOnSheet(const QRTPickPath& path)
 {
-    const QRTViewpoint* const view = paths.empty() ? nullptr : paths[0]->GetViewpoint();
+    const QRTViewpoint* const view = path.GetViewpoint();
     return view && !view->Is3D();
-}
-
-/// Smallest keys first. On a sheet equal paths keep their order, from the uppermost one on. Elsewhere it follows from the sort alone.
-template <std::size_t Size, class GetKeys>
-std::vector<Keys<Size>> Sort(std::vector<QRTPickPath*>& paths, GetKeys getKeys)
-{
-    std::vector<Keys<Size>> records;
-    for (const QRTPickPath* path : paths)
-        records.push_back(getKeys(*path));
-    if (paths.size() < 2)
-        return records;
-    if (IsOnSheet(paths)) {
-        std::ranges::stable_sort(paths, {}, [&](const QRTPickPath* path) { return getKeys(*path); });
-        std::ranges::sort(records);
-        return records;
-    }
-    const int floats = static_cast<int>(Size * paths.size());
-    std::vector<int> places(floats);
-    MultipleSort(records.data()->data(), Size, floats, places.data());
-    std::vector<QRTPickPath*> sorted(paths.size());
-    for (std::size_t i = 0; i < paths.size(); ++i)
-        sorted[places[i * Size] / Size] = paths[i];
-    paths = std::move(sorted);
-    return records;
 }
 
 } // namespace
@@ -92,45 +69,47 @@ int QRTPickPathList::GetOverlapInformation() const
     return _paths.Size() > 1 && _paths[0] && _paths[1] && _paths[0]->GetDeep() == _paths[1]->GetDeep();
 }
 
+/// On a sheet equal paths keep their order, from the uppermost one on. Elsewhere it follows from the sort alone.
 void QRTPickPathList::SortGraphicAttributeSet(QRTPickPriority priority)
 {
-    std::vector<QRTPickPath*> flat, deep;
-    for (int i = _paths.Size(); i-- > 0;) {
-        QRTPickPath* const path = _paths[i];
-        if (path && !path->GetZBuffer())
-            path->SetDeep(0);
-        if (path)
-            (path->GetZBuffer() ? deep : flat).push_back(path);
-    }
+    constexpr std::size_t Size = std::tuple_size_v<HitKey> + 1;
+    std::vector<QRTPickPath*> paths;
+    std::vector<std::array<float, Size>> records; // keys, and places on the sheet
+    for (const bool hasDepth : {false, true})
+        for (int i = _paths.Size(); i-- > 0;)
+            if (QRTPickPath* const path = _paths[i]; path && (path->GetZBuffer() != 0) == hasDepth) {
+                if (!hasDepth)
+                    path->SetDeep(0);
+                const HitKey key = GetKey(*path, priority == QRTPickByDimension);
+                std::ranges::copy(key, records.emplace_back().begin());
+                records.back().back() = IsOnSheet(*path) ? static_cast<float>(paths.size()) : 0;
+                paths.push_back(path);
+            }
+    const int floats = static_cast<int>(Size * paths.size());
+    std::vector<int> places(floats);
+    if (!paths.empty())
+        MultipleSort(records.data()->data(), Size, floats, places.data());
+    std::vector<QRTPickPath*> sorted(paths.size());
+    for (std::size_t i = 0; i < paths.size(); ++i)
+        sorted[places[i * Size] / Size] = paths[i];
 
-    Sort<2>(flat, [](const QRTPickPath& path) {
-        return Keys<2>{static_cast<float>(path.GetPriority()), path.GetDimension()};
-    });
-    const bool byDimension = priority == QRTPickByDimension;
-    const auto records = Sort<3>(deep, [=](const QRTPickPath& path) {
-        const auto rank = static_cast<float>(path.GetPriority());
-        return byDimension ? Keys<3>{path.GetDimension(), rank, path.GetDeep()}
-                           : Keys<3>{path.GetDeep(), rank, path.GetDimension()};
-    });
     // Of two edges that lie on each other the second one wins, when something else was hit too.
-    if (deep.size() > 2 && !IsOnSheet(deep) && (byDimension || priority == QRTPickByDepth) &&
-        records[0] == records[1]) {
-        const float dimension = records[0][byDimension ? 0 : 2];
-        if (1 <= dimension && dimension < 2)
-            std::swap(deep[0], deep[1]);
-    }
+    const auto isDeep = [](const QRTPickPath* path) { return path->GetZBuffer() != 0; };
+    const auto first = std::ranges::find_if(sorted, isDeep);
+    const auto record = records.begin() + (first - sorted.begin());
+    if ((priority == QRTPickByDepth || priority == QRTPickByDimension) && std::ranges::count_if(sorted, isDeep) > 2 &&
+        record[0] == record[1] && static_cast<int>((*first)->GetDimension()) == 1)
+        std::swap(first[0], first[1]);
 
     _paths.RemoveAll();
-    for (QRTPickPath* path : flat)
-        _paths.Append(path);
-    for (QRTPickPath* path : deep)
+    for (QRTPickPath* const path : sorted)
         _paths.Append(path);
 }
 
 void QRTPickPathList::SelectFacesFromConnectedEdges()
 {
     const std::vector<QRTPickPath*> paths(_paths.begin(), _paths.end());
-    const std::vector<QRTPickPath*> kept = QRTInternal::KeepConnectedFaces(paths);
+    const std::vector<QRTPickPath*> kept = KeepConnectedFaces(paths);
     if (kept.size() == paths.size())
         return;
     _paths.RemoveAll();

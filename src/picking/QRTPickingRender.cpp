@@ -14,6 +14,7 @@
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 
@@ -101,6 +102,22 @@ QRTPickingRender::~QRTPickingRender() = default;
 
 // --- Views -----------------------------------------------------------------------------------------------------------
 
+/// Views of parts of the window lie over the main one, and the later ones over the earlier, whatever the depths are.
+static int GetLayer(const QRTSupport& window, const QRTViewpoint& view)
+{
+    const auto getPart = [](const QRTViewpoint& of) {
+        std::array<int, 4> part{};
+        of.GetGLViewport(part[0], part[1], part[2], part[3]);
+        return part;
+    };
+    const std::array<int, 4> part = getPart(view);
+    const QRT3DViewpoint* const main = window.GetMain3DViewpoint();
+    if (part[2] <= 0 || part[3] <= 0 || (main && part == getPart(*main)))
+        return 0;
+    const list<QRTViewpoint>& views = window.GetListOfViewpoint();
+    return 1 + static_cast<int>(std::find(views.begin(), views.end(), &view) - views.begin());
+}
+
 /// Works on a snapshot, since frames under way may read the viewpoint. It leads to the bags of the live one.
 void QRTPickingRender::BeginDraw(QRTViewpoint& viewpoint)
 {
@@ -110,6 +127,7 @@ void QRTPickingRender::BeginDraw(QRTViewpoint& viewpoint)
     if (const QRTViewport* const viewport = viewpoint.GetViewport())
         view->SetViewport(viewport->Clone());
     _pickViewpoint = &viewpoint;
+    _path.SetLayer(GetLayer(*_support, viewpoint));
     _allElementsInZ = 0;
     if (!view->Is3D()) {
         float bounds[4];

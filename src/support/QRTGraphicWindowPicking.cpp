@@ -10,7 +10,6 @@
 #include "picking/QRTPickingOutsideRender.h"
 #include "picking/QRTVizPickOptions.h"
 #include "picking/SeenHits.h"
-#include "picking/UppermostHits.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTEPickingAlgo.h"
@@ -167,7 +166,6 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
         if (isWireframe && picksFacesOfEdges)
             hits.SelectFacesFromConnectedEdges();
         hits.SortGraphicAttributeSet(isWireframe ? QRTPickByDimension : QRTPickByDepth);
-        PutUppermostFirst(hits, GetListOfViewpoint(), GetMain3DViewpoint());
     };
     const auto pickBeside = [&](const PickWindow& at, QRTPickPathList& found) {
         const auto look = MakeRender(style, *this, at, found);

@@ -38,26 +38,15 @@ HalvedBody::HalvedBody(QRTVizUV3DRep& body) : _body(body), _buffer(*body.GetVert
     for (std::size_t i = 0; _buffer.GetNormals() && i < count; ++i)
         _normals.push_back(i < _buffer.GetNumberOfNormals() ? QRTMathVectorf(_buffer.GetNormals() + Dimension * i)
                                                             : QRTMathVectorf());
-    FindPlaces();
+    const VerticesByPoint places(_buffer.GetVertices(), count);
+    for (const QRTMathPointf& point : _points)
+        _places.push_back(places.Find(point));
     ForEachPrimitive(body, [&](QRTVizPrimitive& primitive) {
         if (primitive.IsAKindOf(QRTVizMetaFace))
             ReadFace(static_cast<QRTViz3DFace&>(primitive));
         else if (primitive.IsAKindOf(QRTVizMetaEdge))
             ReadEdge(static_cast<QRTViz3DEdge&>(primitive));
     });
-}
-
-void HalvedBody::FindPlaces()
-{
-    PointNumbers known;
-    std::vector<unsigned> first; // vertex in each place
-    _places.resize(_points.size());
-    for (unsigned i = 0; i < _points.size(); ++i) {
-        const std::uint32_t number = known.Find(_points[i]);
-        if (number == first.size())
-            first.push_back(i);
-        _places[i] = first[number];
-    }
 }
 
 void HalvedBody::ReadFace(QRTViz3DFace& face)

@@ -66,7 +66,6 @@ private:
         unsigned place = None; // of the middle, once somebody has it
     };
 
-    void FindPlaces();
     void ReadFace(QRTViz3DFace& face);
     void ReadEdge(QRTViz3DEdge& edge);
 

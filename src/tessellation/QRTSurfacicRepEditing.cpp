@@ -1,6 +1,7 @@
 // Edit mode: each face with vertices of its own, or all over one buffer.
 
 #include "foundation/QRTGeomGPSet.h"
+#include "outlines/PointNumbers.h"
 #include "primitives3d/QRT3DEdgeGPWithCrvParams.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
@@ -12,9 +13,7 @@
 #include "tessellation/QRTSurfacicRep.h"
 
 #include <algorithm>
-#include <array>
 #include <deque>
-#include <map>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -124,28 +123,22 @@ private:
     bool Find(unsigned former, unsigned& vertex)
     {
         const auto getPoint = [](const QRTVizVertexBuffer& buffer, unsigned i) {
-            const float* const point = buffer.GetVertices() + std::size_t{3} * i;
-            return Point{point[0], point[1], point[2]};
+            return QRTMathPointf(buffer.GetVertices() + std::size_t{3} * i);
         };
-        const Point point = getPoint(*_from, former);
+        const QRTMathPointf point = getPoint(*_from, former);
         const unsigned count = _to->GetNumberOfVertices();
         vertex = former;
         if (former < count && getPoint(*_to, former) == point)
             return true;
-        if (_numbers.empty())
-            for (unsigned i = 0; i < count; ++i)
-                _numbers.try_emplace(getPoint(*_to, i), i);
-        const auto found = _numbers.find(point);
-        if (found != _numbers.end())
-            vertex = found->second;
-        return found != _numbers.end();
+        if (_places.IsEmpty())
+            _places = {_to->GetVertices(), count};
+        vertex = _places.Find(point);
+        return vertex != QRTInternal::PointNumbers::NoNumber;
     }
-
-    using Point = std::array<float, 3>;
 
     QRT3DFaceGP &_former, &_face;
     QRTVizVertexBuffer *_from, *_to;
-    std::map<Point, unsigned> _numbers; // of the new face's vertices
+    QRTInternal::VerticesByPoint _places; // of the new face
 };
 
 } // namespace
