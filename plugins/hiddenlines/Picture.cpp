@@ -100,7 +100,7 @@ Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
         Box all;
         double sag = 0, hair = 0;
         for (std::size_t i = begin; i < end; ++i) {
-            _views[i] = View(parts[i], sceneToCamera, options.isPerspective);
+            _views[i] = View(parts[i], sceneToCamera, options);
             const Box box = _views[i].GetBox(parts[i].shape->box);
             all.Add(box.low);
             all.Add(box.high);
@@ -512,7 +512,7 @@ void Picture::AddPieces(std::uint32_t part, std::uint32_t number, Search& search
 {
     const View& view = _views[part];
     const Shape::Side& side = view.GetShape().sides[number];
-    const QRTMathVector from = view.GetPoint(side.from), to = view.GetPoint(side.to);
+    const QRTMathVector from = view.Place(view.GetEndOfLine(side.from)), to = view.Place(view.GetEndOfLine(side.to));
     Interval drawn{0, 1};
     if (_projection.isPerspective) {
         const double start = -from.z - _projection.nearDepth, end = -to.z - _projection.nearDepth;
@@ -817,7 +817,7 @@ std::vector<Run> Picture::Chain(std::uint32_t part, std::span<const Piece> piece
         onPicture.clear();
         const auto addPoint = [&](std::uint32_t number, double place) {
             const Shape::Side& side = shape.sides[pieces[number / 2].side];
-            const QRTMathVector from(shape.points[side.from]), to(shape.points[side.to]);
+            const QRTMathVector from = view.GetEndOfLine(side.from), to = view.GetEndOfLine(side.to);
             const QRTMathVector point = place == 1 ? to : from + (to - from) * place;
             run.points.push_back(GetPointOfLine(view, point));
             if (isDashed)
@@ -898,7 +898,7 @@ std::vector<std::vector<Run>> Picture::Draw() const
     constexpr double Beside = 0.75; // of a dot: they touch, or nearly do
     const double shortest = GetShortest(), beside = std::max(shortest, Beside * _sizeOfDots);
     const std::vector<SharedPiece> shared =
-        DropCovered(_covers->GetCells(), {shortest, beside, _sizeOfDots}, _views, _deadline, pieces);
+        DropCovered(_covers->GetCells(), {shortest, beside, _sizeOfDots == 0}, _views, _deadline, pieces);
     if (IsOver(_deadline))
         return {};
     std::vector<std::vector<Run>> runs(_views.size());

@@ -278,6 +278,7 @@ Shape ShapeBuilder::Finish()
     AddSides(table);
     ForgetKinks();
     FindSags();
+    FindAxes();
     MakeClusters();
     Measure();
     if (_shape.IsLabel() || std::ranges::find(_shape.curves, Curve::CutBorder, &Curve::kind) != _shape.curves.end())
@@ -530,6 +531,35 @@ void ShapeBuilder::ForgetKinks()
     });
 }
 
+float ShapeBuilder::GetLength(const Shape::Side& side) const
+{
+    return (_shape.points[side.to] - _shape.points[side.from]).Length();
+}
+
+/// Half of what a circle has that turns as much over both triangles.
+float ShapeBuilder::GetCurvature(const Bend& bend) const
+{
+    return bend.turn * GetLength(bend.side) / (_sizes[bend.side.triangles[0]] + _sizes[bend.side.triangles[1]]);
+}
+
+/// Where a rod bends, its own axis is the nearest one.
+void ShapeBuilder::FindAxes()
+{
+    for (const Bend& bend : _bends) {
+        if (bend.turn == 0)
+            continue;
+        const auto [first, second] = bend.side.triangles;
+        const QRTMathVectorf toOther = _shape.points[_shape.GetApex(second, bend.side)] - _shape.points[bend.side.from];
+        QRTMathVectorf toAxis = _shape.normals[first] + _shape.normals[second] * (bend.side.isTwisted ? -1.f : 1.f);
+        toAxis *= std::copysign(0.5f / (GetCurvature(bend) * toAxis.Length()), _shape.normals[first] * toOther);
+        _shape.toAxis.resize(_shape.points.size());
+        for (const std::uint32_t point : {bend.side.from, bend.side.to})
+            if (QRTMathVectorf& known = _shape.toAxis[point];
+                known == QRTMathVectorf() || toAxis.SquaredLength() < known.SquaredLength())
+                known = toAxis;
+    }
+}
+
 /// Across a smooth side the surface is round, unless one facet is flat there: by its normals, or because it is far larger than its
 /// neighbour and ends in a rounding, as the stretches of a belt do. But where the neighbour bends no more on its other side, both
 /// follow a circle that was divided unevenly. Both triangles of a facet lie as far from the surface: those of a cone have one long
@@ -538,12 +568,6 @@ void ShapeBuilder::FindSags()
 {
     constexpr float MostBesideRounding = 1.6f, MostInCircle = 6; // widths of the neighbour
     constexpr float Alike = 0.7f, Coarsest = 0.75f;              // angle in a circle
-    const auto getLength = [&](const Shape::Side& side) {
-        return (_shape.points[side.to] - _shape.points[side.from]).Length();
-    };
-    const auto getCurvature = [&](const Bend& bend) {
-        return bend.turn * getLength(bend.side) / (_sizes[bend.side.triangles[0]] + _sizes[bend.side.triangles[1]]);
-    };
     const auto forEachUse = [&](bool areFlat, auto use) {
         for (const Bend& bend : _bends)
             if ((bend.turn == 0) == areFlat)
@@ -552,7 +576,7 @@ void ShapeBuilder::FindSags()
     };
     std::vector<float> own(_shape.triangles.size()); // the largest curvature of each triangle
     forEachUse(false, [&](const Bend& bend, std::uint32_t triangle, std::uint32_t) {
-        own[triangle] = std::max(own[triangle], getCurvature(bend));
+        own[triangle] = std::max(own[triangle], GetCurvature(bend));
     });
     std::vector<float> ofFacets = own;
     forEachUse(true, [&](const Bend&, std::uint32_t triangle, std::uint32_t other) {
@@ -566,8 +590,8 @@ void ShapeBuilder::FindSags()
         if (_shape.facets[triangle].isFlat && !_shape.facets[other].isFlat)
             return;
         const bool isCircle = 2 * bend.turn * _sizes[triangle] < Coarsest * (_sizes[triangle] + _sizes[other]) &&
-                              getCurvature(bend) > Alike * ofFacets[other];
-        const float length = getLength(bend.side), ofOther = _sizes[other] / length;
+                              GetCurvature(bend) > Alike * ofFacets[other];
+        const float length = GetLength(bend.side), ofOther = _sizes[other] / length;
         const float width =
             std::min(_sizes[triangle] / length, (isCircle ? MostInCircle : MostBesideRounding) * ofOther);
         const QRTMathVectorf toOther = _shape.points[_shape.GetApex(other, bend.side)] - _shape.points[bend.side.from];

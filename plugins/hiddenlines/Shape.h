@@ -82,7 +82,8 @@ struct Shape
     std::vector<QRTMathVectorf> normals; // of length 1, or 0 where a triangle has no direction
     std::vector<Sag> sags;               // of triangles
     float largestSag = 0;
-    std::vector<std::uint8_t> borders; // a bit for each side on which a cut or a label ends. Empty: there is neither
+    std::vector<QRTMathVectorf> toAxis; // of points, where the surface is round. 0: elsewhere
+    std::vector<std::uint8_t> borders;  // a bit for each side on which a cut or a label ends. Empty: there is neither
     std::vector<Side> sides;
     std::vector<Cluster> clusters; // the last one is empty
     static constexpr std::size_t ClustersInRoom = 64;
@@ -192,7 +193,10 @@ private:
     void AddSides(const QRTInternal::EdgeTable& table);
     void MakeClusters();
     void AddFold(const Shape::Side& side);
+    float GetLength(const Shape::Side& side) const;
+    float GetCurvature(const Bend& bend) const;
     void FindSags();
+    void FindAxes();
     bool IsMitre(const Shape::Side& side) const;
     void ForgetKinks();
     void Measure();

@@ -19,10 +19,9 @@ struct Stroke
     std::uint32_t part, piece;
     bool isHidden;
     std::uint8_t thickness, lineType;
-    std::int8_t innerSide; // of the seen outline of a round surface: see View. 0: it is none
-    float sag;             // of a hidden one: how far the round surface may lie from it
-    float length;          // of the longest one of a hidden line that is round
-    float hair;            // by which it may lie elsewhere, where that tells whether two are one
+    float sag;    // of a hidden one: how far the round surface may lie from it
+    float length; // of the longest one of a hidden line that is round
+    float hair;   // by which it may lie elsewhere, where that tells whether two are one
 
     /// Of two that lie upon each other. The other one came first.
     bool MayGoFor(const Stroke& other) const
@@ -36,29 +35,9 @@ struct Stroke
     {
         return !isHidden && other.part != part && other.thickness == thickness && other.lineType == lineType;
     }
-    /// The round surface lies between them.
-    bool IsOtherSideOf(const Stroke& other) const
-    {
-        const QRTMathVector2D between = other.start + other.way * 0.5 - (start + way * 0.5);
-        return part == other.part && (way ^ between) * innerSide > 0 && (other.way ^ between) * other.innerSide < 0;
-    }
-    /// Whether the tube that it is a side of, so wide, covers the point.
-    bool HasTubeAt(const QRTMathVector2D& point, double width) const
-    {
-        const double along = way * (point - start) / way.SquaredLength();
-        const double across = (way ^ (point - start)) * innerSide / way.Length();
-        return 0 < along && along < 1 && 0 < across && across < width;
-    }
-    /// Of two sides the same one stays along all of a wire. It changes where that runs in a direction that is hardly ever drawn.
-    bool IsSecondSide() const { return (QRTMathVector2D(0.37, 0.93) ^ way) * innerSide > 0; }
-    bool IsSecondSideOf(const Stroke& other) const
-    {
-        return IsSecondSide() && !other.IsSecondSide() && IsOtherSideOf(other);
-    }
 };
 
-constexpr double LongestJoint = 4; // where one thin tube hides another one, in widths of tubes
-constexpr int MostSharing = 64;    // lines in one place of which one may show. More are those of equal parts in a row
+constexpr int MostSharing = 64; // lines in one place of which one may show. More are those of equal parts in a row
 
 /// Where an earlier one lies upon a stroke, from 0 to 1.
 struct Cover
@@ -99,22 +78,11 @@ private:
     double GetReach(const Stroke& stroke, const Stroke& other) const;
     template <class Use>
     void ForEachNear(const Stroke& stroke, Use use) const;
-    std::span<const std::uint32_t> GetOwn(std::size_t cell, std::uint32_t part) const;
-    template <class Use>
-    void ForEachOwnNear(const Stroke& stroke, Use use) const;
     std::optional<Cover> FindOverlap(const Stroke& stroke, std::uint32_t by) const;
-    std::uint32_t FindLineOfTube(const Stroke& stroke) const;
-    void LeaveOutRims(std::span<std::uint32_t> lines) const;
-    bool IsTubeSeen(std::uint32_t part, const QRTMathVector2D& point) const;
-    double GetWayToTube(std::uint32_t number, bool atEnd, std::span<const std::uint32_t> lines) const;
     std::vector<Opening> FindOpen(const Stroke& stroke, std::span<const Cover> covered) const;
-    void FindCover(std::uint32_t number, std::span<const std::uint32_t> lines, std::vector<Cover>& covered) const;
+    void FindCover(std::uint32_t number, std::vector<Cover>& covered) const;
     Piece GetPiece(const Stroke& stroke, double begin, double end) const;
-    bool IsBehindTube(const QRTMathVector2D& point, std::uint32_t part, std::span<const std::uint32_t> lines) const;
-    Piece GetPieceOfTube(std::uint32_t number, std::span<const std::uint32_t> lines, double begin, double end) const;
-    bool IsOutsideOfBend(const Stroke& stroke, std::uint32_t line, double begin, double end) const;
-    std::vector<Piece> GetLeft(std::uint32_t number, std::span<const std::uint32_t> lines,
-                               const std::vector<Cover>& covered) const;
+    std::vector<Piece> GetLeft(const Stroke& stroke, const std::vector<Cover>& covered) const;
     void AddShared(const Stroke& stroke, const std::vector<Cover>& covered, std::vector<SharedPiece>& shared) const;
     LineOwner GetOwner(const Stroke& stroke) const;
 
@@ -122,7 +90,8 @@ private:
     const std::span<const View> _views;
     const Deadline& _deadline;
     const std::vector<std::vector<Piece>>& _pieces;
-    const double _shortest, _beside, _ofTube;
+    const double _shortest, _beside;
+    const bool _isSheet;
     Unwritten<Stroke> _strokes; // earlier ones cover later ones
     std::size_t _seenCount = 0; // these come first, in the order of their parts
     CellLists<std::uint32_t> _below;
@@ -137,7 +106,7 @@ Strokes::Strokes(const Cells& cells, const Nearness& near, std::span<const View>
       _pieces(pieces),
       _shortest(near.shortest),
       _beside(near.beside),
-      _ofTube(near.ofTube)
+      _isSheet(near.isSheet)
 {
     std::vector<std::array<std::uint32_t, 2>> places(views.size()); // of the first seen and hidden one of each part
     ForAllStretches(views.size(), [&](std::size_t begin, std::size_t end) {
@@ -184,7 +153,8 @@ Strokes::Ends Strokes::GetEnds(std::uint32_t part, const Piece& piece) const
 {
     const View& view = _views[part];
     const Shape::Side& side = view.GetShape().sides[piece.side];
-    const QRTMathVector from = view.GetPoint(side.from), way = view.GetPoint(side.to) - from;
+    const QRTMathVector from = view.Place(view.GetEndOfLine(side.from)),
+                        way = view.Place(view.GetEndOfLine(side.to)) - from;
     return {from + way * piece.begin, from + way * piece.end};
 }
 
@@ -217,10 +187,7 @@ void Strokes::AddStrokes(std::uint32_t part, std::array<std::uint32_t, 2> places
         const Shape::Side& side = view.GetShape().sides[piece.side];
         const QRTGraphicAttributeSet look = view.GetPart().GetLook(view.GetShape().curves[side.curve]);
         const QRTMathVector2D way = projection.Project(end) - start;
-        // Where a wire bends its sides come and go: both stay
         const double sag = view.GetShape().GetSag(side) * view.GetScaling();
-        const bool mayBeTube = _ofTube > 0 && !piece.isHidden && way.SquaredLength() > 4 * _ofTube * _ofTube &&
-                               side.curve == Curve::Silhouette && side.triangles[1] != None && sag > 0;
         _strokes[places[piece.isHidden]++] = {
             start,
             way,
@@ -229,10 +196,9 @@ void Strokes::AddStrokes(std::uint32_t part, std::array<std::uint32_t, 2> places
             piece.isHidden,
             static_cast<std::uint8_t>(look.GetThickness()),
             static_cast<std::uint8_t>(look.GetLineType()),
-            static_cast<std::int8_t>(mayBeTube ? view.GetInnerSide(side, projection) : 0),
             static_cast<float>(piece.isHidden ? sag * weight : 0),
             static_cast<float>(way.Length()),
-            static_cast<float>(_ofTube > 0 ? _shortest : (view.GetRounding() + sag) * weight)};
+            static_cast<float>(_isSheet ? (view.GetRounding() + sag) * weight : _shortest)};
     }
     KeepRoundLinesTogether(part, {_strokes.begin() + firstHidden, _strokes.begin() + places[1]});
 }
@@ -256,8 +222,7 @@ void Strokes::KeepRoundLinesTogether(std::uint32_t part, std::span<Stroke> hidde
     }
 }
 
-/// Lines along the border of cells lie in both, so that those beside them find them. The other side of a tube may lie some cells
-/// away.
+/// Lines along the border of cells lie in both, so that those beside them find them.
 template <class Use>
 void Strokes::ForEachCell(const Stroke& stroke, Use use) const
 {
@@ -274,12 +239,6 @@ void Strokes::ForEachCell(const Stroke& stroke, Use use) const
         length > 0 ? QRTMathVector2D(-stroke.way.y, stroke.way.x) * (1 / length) : QRTMathVector2D();
     for (const double shift : {-reach, reach})
         useShifted(across * shift);
-    if (stroke.innerSide == 0)
-        return;
-    constexpr double MostSteps = 16;
-    const double steps = std::clamp(std::ceil(_ofTube / _cells.GetSmallest()), 1.0, MostSteps);
-    for (double step = 1; step <= steps; ++step)
-        useShifted(across * (stroke.innerSide * _ofTube * step / steps));
 }
 
 /// How near they are one: on a sheet, of which one may enlarge any detail, only where they may lie in one place. Touching round
@@ -287,10 +246,8 @@ void Strokes::ForEachCell(const Stroke& stroke, Use use) const
 /// thin pipe.
 double Strokes::GetReach(const Stroke& stroke, const Stroke& other) const
 {
-    if (stroke.isHidden && !other.isHidden && _ofTube > 0)
+    if (stroke.isHidden && !other.isHidden && !_isSheet)
         return _beside;
-    if (stroke.innerSide != 0 && stroke.IsOtherSideOf(other))
-        return _ofTube;
     const double upon = std::min<double>(stroke.hair + other.hair, _shortest);
     if (stroke.part == other.part) {
         const std::uint32_t curve = GetOwner(stroke).curve, ofOther = GetOwner(other).curve;
@@ -299,34 +256,6 @@ double Strokes::GetReach(const Stroke& stroke, const Stroke& other) const
         return areRims ? _beside : upon;
     }
     return std::clamp<double>(stroke.sag + other.sag, upon, _beside);
-}
-
-/// use(number): until it answers false for those of a cell.
-template <class Use>
-void Strokes::ForEachNear(const Stroke& stroke, Use use) const
-{
-    _cells.ForEachAlong(stroke.start, stroke.start + stroke.way, [&](int x, int y, double, double) {
-        for (const std::uint32_t i : _below[_cells.GetNumber(x, y)])
-            if (!use(i))
-                break;
-    });
-}
-
-/// Seen ones of a part: thousands of others may lie there, too.
-std::span<const std::uint32_t> Strokes::GetOwn(std::size_t cell, std::uint32_t part) const
-{
-    const std::span<const std::uint32_t> all = _below[cell];
-    const std::span seen(all.begin(), std::ranges::lower_bound(all, _seenCount));
-    const auto own = std::ranges::equal_range(seen, part, {}, [&](std::uint32_t i) { return _strokes[i].part; });
-    return {own.begin(), own.end()};
-}
-
-template <class Use>
-void Strokes::ForEachOwnNear(const Stroke& stroke, Use use) const
-{
-    _cells.ForEachAlong(stroke.start, stroke.start + stroke.way, [&](int x, int y, double, double) {
-        std::ranges::for_each(GetOwn(_cells.GetNumber(x, y), stroke.part), use);
-    });
 }
 
 std::optional<Cover> Strokes::FindOverlap(const Stroke& stroke, std::uint32_t by) const
@@ -353,103 +282,6 @@ std::optional<Cover> Strokes::FindOverlap(const Stroke& stroke, std::uint32_t by
     if (std::max(getDistance(both.first), getDistance(both.second)) >= reach)
         return {};
     return Cover{both.first, both.second, by};
-}
-
-/// The first side of the tube, which is drawn for both. None: so is this one.
-std::uint32_t Strokes::FindLineOfTube(const Stroke& stroke) const
-{
-    std::uint32_t line = None;
-    if (stroke.IsSecondSide())
-        ForEachOwnNear(stroke, [&](std::uint32_t i) {
-            if (line == None && stroke.IsSecondSideOf(_strokes[i]) && FindOverlap(stroke, i))
-                line = i;
-        });
-    return line;
-}
-
-/// Of parts that are nothing but a tube with one line: they would stand out beside it. Each is its own line, and isn't drawn.
-void Strokes::LeaveOutRims(std::span<std::uint32_t> lines) const
-{
-    std::vector<std::uint32_t> inTubes;
-    std::mutex lock;
-    ForAllStretches(_seenCount, [&](std::size_t begin, std::size_t end) {
-        std::vector<std::uint32_t> some;
-        for (std::size_t i = begin; i < end && !IsOver(_deadline, i); ++i) {
-            if (lines[i] == None)
-                continue;
-            for (const std::uint32_t number : {lines[i], static_cast<std::uint32_t>(i)}) {
-                const Stroke& side = _strokes[number];
-                const double length = side.way.Length();
-                const auto isInTube = [&](const QRTMathVector2D& point) {
-                    const double along = side.way * (point - side.start) / length;
-                    const double across = (side.way ^ (point - side.start)) * side.innerSide / length;
-                    return -_ofTube < along && along < length + _ofTube && -_shortest < across && across < _ofTube;
-                };
-                ForEachOwnNear(side, [&](std::uint32_t near) {
-                    const Stroke& other = _strokes[near];
-                    if (other.innerSide == 0 && isInTube(other.start) && isInTube(other.start + other.way))
-                        some.push_back(near);
-                });
-            }
-        }
-        const std::lock_guard guard(lock);
-        inTubes.insert(inTubes.end(), some.begin(), some.end());
-    });
-    std::ranges::sort(inTubes);
-    inTubes.erase(std::ranges::unique(inTubes).begin(), inTubes.end());
-    for (auto first = inTubes.begin(), next = first; first != inTubes.end(); first = next) {
-        const std::uint32_t part = _strokes[*first].part;
-        next = std::find_if(first, inTubes.end(), [&](std::uint32_t i) { return _strokes[i].part != part; });
-        const auto all =
-            std::ranges::equal_range(_strokes.begin(), _strokes.begin() + _seenCount, part, {}, &Stroke::part);
-        if (std::ranges::count(all, 0, &Stroke::innerSide) == next - first)
-            std::for_each(first, next, [&](std::uint32_t rim) { lines[rim] = rim; });
-    }
-}
-
-/// At a point that it covers: another part may hide one of its sides there, or both.
-bool Strokes::IsTubeSeen(std::uint32_t part, const QRTMathVector2D& point) const
-{
-    Stroke there{};
-    there.start = point;
-    there.part = part;
-    bool isSeen = false;
-    ForEachOwnNear(there, [&](std::uint32_t i) {
-        isSeen = isSeen || (_strokes[i].innerSide != 0 && _strokes[i].HasTubeAt(point, _ofTube));
-    });
-    return isSeen;
-}
-
-/// Where a thin tube hides the rest of a line, this goes on until the line of the tube. Half a pixel remains: thin ones reach on.
-/// Both may end before that, as behind the border of a plate.
-double Strokes::GetWayToTube(std::uint32_t number, bool atEnd, std::span<const std::uint32_t> lines) const
-{
-    const Stroke& stroke = _strokes[number];
-    const Piece& piece = _pieces[stroke.part][stroke.piece];
-    if (_ofTube == 0 || stroke.isHidden || lines[number] != None || (atEnd ? piece.end == 1 : piece.begin == 0))
-        return 0;
-    const double halfPixel = _ofTube / 4, length = stroke.way.Length();
-    Stroke onwards = stroke;
-    onwards.start = atEnd ? stroke.start + stroke.way : stroke.start;
-    onwards.way = stroke.way * ((atEnd ? _ofTube : -_ofTube) / length);
-    const auto getWay = [&](const Stroke& side) {
-        return (side.way ^ (side.start - onwards.start)) / (side.way ^ onwards.way) * _ofTube;
-    };
-    double way = 0;
-    ForEachNear(onwards, [&](std::uint32_t i) {
-        const Stroke& side = _strokes[i];
-        if (lines[i] == None || lines[i] == i || side.part == stroke.part || !(std::abs(getWay(side)) < halfPixel))
-            return i < _seenCount;
-        const double place = (onwards.start - side.start) * side.way / side.way.SquaredLength();
-        if (double toLine = getWay(_strokes[lines[i]]); 0 < place && place < 1 && toLine < LongestJoint * _ofTube) {
-            toLine -= halfPixel;
-            while (toLine > way && !IsTubeSeen(side.part, onwards.start + onwards.way * (toLine / _ofTube)))
-                toLine -= halfPixel;
-            way = std::max(way, toLine);
-        }
-        return true;
-    });
-    return way / length;
 }
 
 /// Where neither many lie upon the stroke nor one that it can't share its place with.
@@ -479,10 +311,9 @@ std::vector<Strokes::Opening> Strokes::FindOpen(const Stroke& stroke, std::span<
 
 /// Thousands of lines may lie in one place, where equal parts stand behind each other. Mostly another one of the same part covers
 /// the stroke whole, which came right before it, or many of others do: what else lies there tells nothing more.
-void Strokes::FindCover(std::uint32_t number, std::span<const std::uint32_t> lines, std::vector<Cover>& covered) const
+void Strokes::FindCover(std::uint32_t number, std::vector<Cover>& covered) const
 {
     const Stroke& stroke = _strokes[number];
-    const bool isOfTube = stroke.innerSide != 0;
     const double shortest = _shortest / stroke.way.Length();
     std::span<const std::uint32_t> known; // from the last cell
     std::vector<Opening> open{{0, 1}};    // where more of them count
@@ -491,8 +322,7 @@ void Strokes::FindCover(std::uint32_t number, std::span<const std::uint32_t> lin
     _cells.ForEachAlong(stroke.start, stroke.start + stroke.way, [&](int x, int y, double, double) {
         const std::size_t cell = _cells.GetNumber(x, y);
         const std::span<const std::uint32_t> all = _below[cell];
-        const std::span here(all.begin(), isOfTube ? GetOwn(cell, stroke.part).end() // the other side may come later
-                                                   : std::ranges::lower_bound(all, number));
+        const std::span here(all.begin(), std::ranges::lower_bound(all, number));
         for (const std::uint32_t i : std::views::reverse(here)) {
             if (open.empty())
                 return;
@@ -501,9 +331,7 @@ void Strokes::FindCover(std::uint32_t number, std::span<const std::uint32_t> lin
             if (!known.empty() && known.back() == i)
                 continue;
             const Stroke& other = _strokes[i];
-            const bool areSides = isOfTube && stroke.IsOtherSideOf(other);
-            if (areSides ? !stroke.IsSecondSideOf(other)
-                         : i >= number || !stroke.MayGoFor(other) || (lines[i] != None && !stroke.isHidden))
+            if (!stroke.MayGoFor(other))
                 continue;
             const std::optional<Cover> cover = FindOverlap(stroke, i);
             if (!cover || std::ranges::none_of(open, [&](const Opening& opening) {
@@ -536,74 +364,20 @@ Piece Strokes::GetPiece(const Stroke& stroke, double begin, double end) const
     return {piece.side, piece.isHidden, getPlace(begin), getPlace(end), (end - begin) * stroke.way.Length()};
 }
 
-/// Another thin tube than this part lies there.
-bool Strokes::IsBehindTube(const QRTMathVector2D& point, std::uint32_t part, std::span<const std::uint32_t> lines) const
+std::vector<Piece> Strokes::GetLeft(const Stroke& stroke, const std::vector<Cover>& covered) const
 {
-    Stroke there{};
-    there.start = point;
-    bool isBehind = false;
-    ForEachNear(there, [&](std::uint32_t i) {
-        const Stroke& side = _strokes[i];
-        isBehind =
-            isBehind || (lines[i] != None && lines[i] != i && side.part != part && side.HasTubeAt(point, _ofTube));
-        return i < _seenCount && !isBehind;
-    });
-    return isBehind;
-}
-
-/// Of a second side. Where a joint or a thin tube hides the first one alone, the line of the tube goes on.
-Piece Strokes::GetPieceOfTube(std::uint32_t number, std::span<const std::uint32_t> lines, double begin,
-                              double end) const
-{
-    constexpr double Hair = 1e-3; // of a side
-    const Stroke& stroke = _strokes[number];
-    Piece piece = GetPiece(stroke, begin, end);
-    if (lines[number] != None) {
-        const Stroke& first = _strokes[lines[number]];
-        const auto getPlace = [&](double place) {
-            return (stroke.start + stroke.way * place - first.start) * first.way / first.way.SquaredLength();
-        };
-        const auto [from, to] = std::minmax({getPlace(begin), getPlace(end)});
-        const bool isJoint = (end - begin) * stroke.way.Length() < LongestJoint * _ofTube ||
-                             IsBehindTube(first.start + first.way * ((from + to) / 2), stroke.part, lines);
-        if (const Piece ofFirst = GetPiece(first, from, to); isJoint && ofFirst.begin > -Hair && ofFirst.end < 1 + Hair)
-            piece = ofFirst;
-    }
-    if (piece.begin > piece.end) // that was beyond the vanishing point
-        return GetPiece(stroke, std::max(begin, 0.0), std::min(end, 1.0));
-    piece.begin = std::max(piece.begin, 0.0);
-    piece.end = std::min(piece.end, 1.0);
-    return piece;
-}
-
-/// Where a thin tube bends, its outer side goes on beyond the end of its line by a bit, which would be a dot beside that.
-bool Strokes::IsOutsideOfBend(const Stroke& stroke, std::uint32_t line, double begin, double end) const
-{
-    if (line == None || (end - begin) * stroke.way.Length() > _ofTube / 2)
-        return false;
-    const Stroke& first = _strokes[line];
-    const Piece& piece = _pieces[first.part][first.piece];
-    const QRTMathVector2D middle = stroke.start + stroke.way * ((begin + end) / 2);
-    const double place = (middle - first.start) * first.way / first.way.SquaredLength();
-    return (place < 0 && piece.begin == 0) || (place > 1 && piece.end == 1);
-}
-
-std::vector<Piece> Strokes::GetLeft(std::uint32_t number, std::span<const std::uint32_t> lines,
-                                    const std::vector<Cover>& covered) const
-{
-    const Stroke& stroke = _strokes[number];
     const double shortest = (stroke.isHidden ? _beside : _shortest) / stroke.way.Length();
     std::vector<Piece> left;
     const auto add = [&](double begin, double end) {
-        if (end - begin > shortest && !IsOutsideOfBend(stroke, lines[number], begin, end))
-            left.push_back(GetPieceOfTube(number, lines, begin, end));
+        if (end - begin > shortest)
+            left.push_back(GetPiece(stroke, begin, end));
     };
-    double open = -GetWayToTube(number, false, lines);
+    double open = 0;
     for (const Cover& cover : covered) {
         add(open, cover.begin);
         open = std::max(open, cover.end);
     }
-    add(open, 1 + GetWayToTube(number, true, lines));
+    add(open, 1);
     return left;
 }
 
@@ -651,29 +425,16 @@ std::vector<Strokes::Rest> Strokes::FindCovered(std::vector<SharedPiece>& shared
     constexpr std::size_t Together = 1024;
     std::vector<std::vector<Rest>> found((_strokes.size() + Together - 1) / Together);
     std::vector<std::vector<SharedPiece>> foundShared(found.size());
-    std::vector<std::uint32_t> lines(_strokes.size());
-    ForAllStretches(_strokes.size(), [&](std::size_t begin, std::size_t end) {
-        for (std::size_t i = begin; i < end && !IsOver(_deadline, i); ++i)
-            lines[i] = FindLineOfTube(_strokes[i]);
-    });
-    LeaveOutRims(lines);
     ForAll(found.size(), [&](std::size_t k) {
         std::vector<Cover> covered;
         for (std::size_t i = k * Together; i < std::min(_strokes.size(), (k + 1) * Together); ++i) {
             if (IsOver(_deadline, i))
                 return;
             const auto number = static_cast<std::uint32_t>(i);
-            if (lines[i] == number) {
-                found[k].push_back({_strokes[i].part, _strokes[i].piece, {}});
+            FindCover(number, covered);
+            if (covered.empty())
                 continue;
-            }
-            FindCover(number, lines, covered);
-            if (covered.empty()) {
-                if (GetWayToTube(number, false, lines) > 0 || GetWayToTube(number, true, lines) > 0)
-                    found[k].push_back({_strokes[i].part, _strokes[i].piece, GetLeft(number, lines, covered)});
-                continue;
-            }
-            found[k].push_back({_strokes[i].part, _strokes[i].piece, GetLeft(number, lines, covered)});
+            found[k].push_back({_strokes[i].part, _strokes[i].piece, GetLeft(_strokes[i], covered)});
             if (!_strokes[i].isHidden)
                 AddShared(_strokes[i], covered, foundShared[k]);
         }

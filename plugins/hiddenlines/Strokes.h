@@ -27,7 +27,7 @@ struct Nearness
 {
     double shortest; // they can't be told apart
     double beside;   // dashes would only make a seen line uneven
-    double ofTube;   // both sides of what is hardly wider than a line, as spokes are
+    bool isSheet;    // of which one may enlarge any detail
 };
 
 /// Where lines lie upon each other on the picture one remains, and a seen one before a hidden one: touching parts have

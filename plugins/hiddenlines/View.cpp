@@ -7,8 +7,8 @@
 namespace HiddenLines {
 
 /// A normal turns with the cross products of the axes, so the eye can be brought to the shape instead.
-View::View(const Part& part, const QRT4x4Matrix& sceneToCamera, bool isPerspective)
-    : _part(&part), _shape(part.shape), _scaling(part.position.GetLargestScaling())
+View::View(const Part& part, const QRT4x4Matrix& sceneToCamera, const PictureOptions& options)
+    : _part(&part), _shape(part.shape), _scaling(part.position.GetLargestScaling()), _widthOfOneLine(options.sizeOfDots)
 {
     const float *const a = part.position.GetMatrix(), *const b = sceneToCamera.GetMatrix();
     for (int row = 0; row < 4; ++row)
@@ -21,8 +21,8 @@ View::View(const Part& part, const QRT4x4Matrix& sceneToCamera, bool isPerspecti
     const double determinant = normals[0] * _rows[0];
     const double turn = (determinant < 0) != GetShape().isInsideOut ? -1 : 1; // normals may point into the body
     for (int i = 0; i < 3; ++i)
-        _toEye[i] = turn * (isPerspective ? -(normals[i] * _rows[3]) : normals[i].z);
-    if (isPerspective)
+        _toEye[i] = turn * (options.isPerspective ? -(normals[i] * _rows[3]) : normals[i].z);
+    if (options.isPerspective)
         _change = -turn * determinant;
     constexpr double Level = 5e-5, LevelBeforeBacks = 5e-6; // cosines. Backs that hide something would hide the outline
     const Box& box = GetShape().box;
@@ -63,6 +63,21 @@ int View::GetInnerSide(const Shape::Side& side, const Projection& projection) co
             reach = height;
     }
     return reach > 0 ? 1 : -1;
+}
+
+/// So its own faces don't hide it, nor do those of rods that it meets.
+QRTMathVector View::GetEndOfLine(std::uint32_t point) const
+{
+    const Shape& shape = GetShape();
+    const QRTMathVector inShape(shape.points[point]);
+    if (_widthOfOneLine <= 0 || shape.toAxis.empty() || shape.toAxis[point] == QRTMathVectorf())
+        return inShape;
+    const QRTMathVector onAxis = Place(inShape + QRTMathVector(shape.toAxis[point]));
+    const double radius = (onAxis - Place(inShape)).Length(), depth = _change != 0 ? -onAxis.z : 1;
+    if (!(2 * radius < _widthOfOneLine * depth))
+        return inShape;
+    const QRTMathVector toEye = _change != 0 ? onAxis / -onAxis.Length() : QRTMathVector(0, 0, 1);
+    return GetPlaceInShape(onAxis + toEye * radius);
 }
 
 /// Lines keep their colour where none is lent from above; black ones only where the part has none either. Those of glass are as

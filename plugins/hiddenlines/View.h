@@ -17,7 +17,7 @@ class View
 {
 public:
     View() = default;
-    View(const Part& part, const QRT4x4Matrix& sceneToCamera, bool isPerspective);
+    View(const Part& part, const QRT4x4Matrix& sceneToCamera, const PictureOptions& options);
 
     const Shape& GetShape() const { return *_shape; }
     const Part& GetPart() const { return *_part; }
@@ -60,10 +60,7 @@ public:
     }
 
     // In camera space
-    QRTMathVector Place(const QRTMathVectorf& p) const
-    {
-        return _rows[0] * p.x + _rows[1] * p.y + _rows[2] * p.z + _rows[3];
-    }
+    QRTMathVector Place(const auto& p) const { return _rows[0] * p.x + _rows[1] * p.y + _rows[2] * p.z + _rows[3]; }
     QRTMathVector GetPlaceInShape(const QRTMathVector& point) const ///< the other way
     {
         const QRTMathVector way = point - _rows[3];
@@ -100,6 +97,8 @@ public:
     }
     /// Where the triangles of an outline lie on the picture, as one goes along it. 1: on the left; -1: on the right.
     int GetInnerSide(const Shape::Side& side, const Projection& projection) const;
+    /// Where lines run that end in a point, in the space of the shape: those of a rod that is one line run before its axis.
+    QRTMathVector GetEndOfLine(std::uint32_t point) const;
     /// How far the surface may lie from a triangle, whose normal in camera space is given: on its side, and on the other one.
     /// Along it a part may be stretched far less than along others.
     Shape::Sag GetSag(std::uint32_t triangle, const QRTMathVector& normal) const
@@ -121,7 +120,7 @@ private:
 
     const Part* _part = nullptr;
     const Shape* _shape = nullptr;
-    double _scaling = 1;
+    double _scaling = 1, _widthOfOneLine = 0;
     QRTMathVector _rows[4]; // the way into camera space, in double precision: scenes may lie far from their origin
     QRTMathVector _toEye;   // in the space of the shape, from its origin …
     double _change = 0;     // … and how it changes with the point that is seen

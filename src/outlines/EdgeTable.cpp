@@ -101,15 +101,8 @@ private:
     bool AreLayers(std::uint32_t end, std::uint32_t other)
     {
         constexpr float Alike = 0.99f; // cosine
-        const QRTMathVectorf way = GetWay(end);
         const auto getNormal = [&](std::uint32_t of) {
-            const QRTMathPointf& point = _table._points[GetPoint(of)];
-            QRTMathVectorf toMiddle;
-            for (const std::uint32_t corner : _table._triangles[GetSide(of).triangle])
-                toMiddle += _table._points[corner] - point;
-            QRTMathVectorf normal = way ^ toMiddle;
-            normal.Normalize();
-            return normal;
+            return _table.GetNormal(GetSide(of).triangle, GetPoint(end), GetPoint(end ^ 1));
         };
         return getNormal(end) * getNormal(other) > Alike;
     }
@@ -221,6 +214,16 @@ EdgeTable::EdgeTable(std::span<const QRTMathPointf> points, std::span<const Tria
     std::ranges::sort(_stops, {}, [&](const Stop& stop) {
         return std::tuple(stop.triangle, stop.side, (points[stop.point] - points[stop.side[0]]).SquaredLength());
     });
+}
+
+QRTMathVectorf EdgeTable::GetNormal(std::uint32_t triangle, std::uint32_t from, std::uint32_t to) const
+{
+    QRTMathVectorf toMiddle;
+    for (const std::uint32_t corner : _triangles[triangle])
+        toMiddle += _points[corner] - _points[from];
+    QRTMathVectorf normal = (_points[to] - _points[from]) ^ toMiddle;
+    normal.Normalize();
+    return normal;
 }
 
 /// Those that one triangle alone uses are the answer.

@@ -64,6 +64,8 @@ public:
     LargeVector<Edge> TakeEdges() { return std::move(_edges); }
     bool IsClosed() const { return _isClosed; } ///< as many triangles run along each edge one way as the other way
     std::span<const Stop> GetStops() const { return _stops; } ///< along each side
+    /// Of a triangle that runs from one point to the other. Its own way doesn't count.
+    QRTMathVectorf GetNormal(std::uint32_t triangle, std::uint32_t from, std::uint32_t to) const;
     /// For each point the one that it became; or none did.
     std::span<const std::uint32_t> GetJoined() const { return _joined; }
 

@@ -21,6 +21,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace QRTInternal {
 
@@ -407,39 +408,33 @@ void RegionRender::LookAtTriangle3D(const float* a, const float* b, const float*
     }
     for (const QRTMathPointf& point : shown)
         LookAt3D(point.Data());
-    for (int i = 0; i < 3 && !IsSettled(); ++i) {
-        const int next = (i + 1) % 3;
-        if (IsWantedOn(shown[i].Data(), shown[next].Data()))
-            AddSide(corners[i], corners[next], corners[(i + 2) % 3]);
-    }
-}
-
-/// Two triangles that go on in the same plane show no line between them.
-void RegionRender::AddSide(const QRTMathPointf& from, const QRTMathPointf& to, const QRTMathPointf& opposite)
-{
+    std::uint8_t sides = 0;
+    for (int i = 0; i < 3 && !IsSettled(); ++i)
+        if (IsWantedOn(shown[i].Data(), shown[(i + 1) % 3].Data()))
+            sides |= static_cast<std::uint8_t>(1 << i);
     if (_wanted == OutsidePiece) { // whatever leaves the region does
-        _isFound = true;
-        return;
+        _isFound |= sides != 0;
+    } else if (sides != 0) {
+        const auto getNumber = [this](const QRTMathPointf& point) { return _surface.points.Find(point); };
+        _surface.triangles.push_back({getNumber(corners[0]), getNumber(corners[1]), getNumber(corners[2])});
+        _surface.sides.push_back(sides);
     }
-    const QRTMathVector along(to - from), toOpposite(opposite - from);
-    QRTMathVector inwards = (along ^ toOpposite) ^ along;
-    inwards.Normalize();
-    const auto neighbour = std::ranges::find_if(_sides, [&](const Side& side) {
-        return (side.from == to && side.to == from) || (side.from == from && side.to == to);
-    });
-    if (neighbour == _sides.end()) {
-        _sides.push_back({from, to, inwards});
-        return;
-    }
-    constexpr double Bend = 1e-3;
-    _isFound = (neighbour->inwards ^ inwards).Length() > Bend || neighbour->inwards * inwards > 0;
-    _sides.erase(neighbour);
 }
 
+/// Where its triangles end or bend it shows a line.
 void RegionRender::EndSurface()
 {
-    _isFound |= !_sides.empty();
-    _sides.clear();
+    const auto [points, triangles, sides] = std::exchange(_surface, {});
+    if (IsSettled() || triangles.empty())
+        return;
+    constexpr float Bend = 1e-3f;
+    const EdgeTable table(points.GetAll(), triangles, 0, sides);
+    _isFound = std::ranges::any_of(table.GetEdges(), [&](const EdgeTable::Edge& edge) {
+        const auto [from, to] = edge.ends;
+        return edge.IsBorder() ||
+               (table.GetNormal(edge.triangles[0], from, to) - table.GetNormal(edge.triangles[1], to, from)).Length() >
+                   Bend;
+    });
 }
 
 /// That cuts leave of a line. Where it only touches one nothing is.

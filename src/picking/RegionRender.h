@@ -1,6 +1,8 @@
 #pragma once
 
 #include "clipping/PolygonCuts.h"
+#include "outlines/EdgeTable.h"
+#include "outlines/PointNumbers.h"
 #include "picking/QRTPickingRender.h"
 
 class QRT3DBoundingGP;
@@ -135,7 +137,6 @@ private:
     /// Where scissors take both ends, what stays may leave the region.
     bool LooksBetweenHiddenEnds() const { return _hit == WhenOneIsFound && !_scissors.empty(); }
     void LookAtTriangle3D(const float* a, const float* b, const float* c, const float* outwards = nullptr);
-    void AddSide(const QRTMathPointf& from, const QRTMathPointf& to, const QRTMathPointf& opposite);
     void EndSurface();
     std::vector<KeptStretch> FindPieces(const QRTMathPoint& from, const QRTMathPoint& to) const;
     void LookAtCutOf(const float* a, const float* b, const float* c);
@@ -167,12 +168,12 @@ private:
 
     std::vector<std::vector<Polygon>> _fenced; // what each open scissor leaves of the view: convex, in pixels
 
-    struct Side // of a triangle
+    struct // triangles in the region, of the surface that is visited
     {
-        QRTMathPointf from, to;
-        QRTMathVector inwards; // of length 1; 0: it has no area
-    };
-    std::vector<Side> _sides; // in the region, of the surface that is visited: no neighbour has come yet
+        PointNumbers points;
+        std::vector<EdgeTable::Triangle> triangles;
+        std::vector<std::uint8_t> sides; // those that lie there have a bit
+    } _surface;
 };
 
 } // namespace QRTInternal
