@@ -512,7 +512,11 @@ void Picture::AddPieces(std::uint32_t part, std::uint32_t number, Search& search
 {
     const View& view = _views[part];
     const Shape::Side& side = view.GetShape().sides[number];
-    const QRTMathVector from = view.Place(view.GetEndOfLine(side.from)), to = view.Place(view.GetEndOfLine(side.to));
+    const QRTMathVector from = view.GetPoint(side.from), to = view.GetPoint(side.to);
+    const bool isOfRod = view.IsOfRod(side);
+    if (isOfRod && 2 * (view.Place(view.GetEndOfLine(side.to)) - view.Place(view.GetEndOfLine(side.from))).Length() <
+                       (to - from).Length())
+        return; // it runs round that
     Interval drawn{0, 1};
     if (_projection.isPerspective) {
         const double start = -from.z - _projection.nearDepth, end = -to.z - _projection.nearDepth;
@@ -550,8 +554,9 @@ void Picture::AddPieces(std::uint32_t part, std::uint32_t number, Search& search
         pieces.push_back({number, isHidden, begin == 0 ? drawn.begin : drawn.begin + begin * size,
                           end == 1 ? drawn.end : drawn.begin + end * size, getLength(begin, end)});
     };
-    // Neither gaps nor cover of next to no length count, but at the ends, where other pieces go on
+    // Neither gaps nor cover of next to no length count, but at the ends, where other pieces go on. Nor do rods part each other
     constexpr double End = 1e-6;
+    const double leastCover = isOfRod ? _sizeOfDots : shortest;
     double seenFrom = 0;
     for (std::size_t k = 0; k < hidden.size();) {
         double begin = hidden[k].begin < End ? 0 : hidden[k].begin, end = hidden[k].end;
@@ -559,7 +564,7 @@ void Picture::AddPieces(std::uint32_t part, std::uint32_t number, Search& search
             end = std::max(end, hidden[k].end);
         if (end > 1 - End)
             end = 1;
-        if (begin > 0 && end < 1 && getLength(begin, end) < shortest)
+        if (begin > 0 && end < 1 && getLength(begin, end) < leastCover)
             continue;
         add(seenFrom, begin, false);
         add(begin, end, true);

@@ -17,7 +17,7 @@ struct Stroke
 {
     QRTMathVector2D start, way;
     std::uint32_t part, piece;
-    bool isHidden;
+    bool isHidden, isOfRod; // that is one line
     std::uint8_t thickness, lineType;
     float sag;    // of a hidden one: how far the round surface may lie from it
     float length; // of the longest one of a hidden line that is round
@@ -194,6 +194,7 @@ void Strokes::AddStrokes(std::uint32_t part, std::array<std::uint32_t, 2> places
             part,
             i,
             piece.isHidden,
+            view.IsOfRod(side),
             static_cast<std::uint8_t>(look.GetThickness()),
             static_cast<std::uint8_t>(look.GetLineType()),
             static_cast<float>(piece.isHidden ? sag * weight : 0),
@@ -250,6 +251,8 @@ double Strokes::GetReach(const Stroke& stroke, const Stroke& other) const
         return _beside;
     const double upon = std::min<double>(stroke.hair + other.hair, _shortest);
     if (stroke.part == other.part) {
+        if (stroke.isOfRod && other.isOfRod)
+            return _beside / 4; // both sides, on an axis that facets tell
         const std::uint32_t curve = GetOwner(stroke).curve, ofOther = GetOwner(other).curve;
         const bool areRims =
             stroke.sag > 0 && other.sag > 0 && curve != ofOther && std::min(curve, ofOther) > Curve::FreeSides;

@@ -65,19 +65,15 @@ int View::GetInnerSide(const Shape::Side& side, const Projection& projection) co
     return reach > 0 ? 1 : -1;
 }
 
-/// So its own faces don't hide it, nor do those of rods that it meets.
 QRTMathVector View::GetEndOfLine(std::uint32_t point) const
 {
     const Shape& shape = GetShape();
     const QRTMathVector inShape(shape.points[point]);
     if (_widthOfOneLine <= 0 || shape.toAxis.empty() || shape.toAxis[point] == QRTMathVectorf())
         return inShape;
-    const QRTMathVector onAxis = Place(inShape + QRTMathVector(shape.toAxis[point]));
-    const double radius = (onAxis - Place(inShape)).Length(), depth = _change != 0 ? -onAxis.z : 1;
-    if (!(2 * radius < _widthOfOneLine * depth))
-        return inShape;
-    const QRTMathVector toEye = _change != 0 ? onAxis / -onAxis.Length() : QRTMathVector(0, 0, 1);
-    return GetPlaceInShape(onAxis + toEye * radius);
+    const QRTMathVector onAxis = inShape + QRTMathVector(shape.toAxis[point]), place = Place(onAxis);
+    const double width = 2 * (place - Place(inShape)).Length(), depth = _change != 0 ? -place.z : 1;
+    return width < _widthOfOneLine * depth ? onAxis : inShape;
 }
 
 /// Lines keep their colour where none is lent from above; black ones only where the part has none either. Those of glass are as

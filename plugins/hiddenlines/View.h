@@ -97,8 +97,13 @@ public:
     }
     /// Where the triangles of an outline lie on the picture, as one goes along it. 1: on the left; -1: on the right.
     int GetInnerSide(const Shape::Side& side, const Projection& projection) const;
-    /// Where lines run that end in a point, in the space of the shape: those of a rod that is one line run before its axis.
+    /// Where lines end that end in a point, in the space of the shape: those of a rod that is one line run on its axis.
     QRTMathVector GetEndOfLine(std::uint32_t point) const;
+    bool IsOfRod(const Shape::Side& side) const
+    {
+        return GetEndOfLine(side.from) != QRTMathVector(GetShape().points[side.from]) &&
+               GetEndOfLine(side.to) != QRTMathVector(GetShape().points[side.to]);
+    }
     /// How far the surface may lie from a triangle, whose normal in camera space is given: on its side, and on the other one.
     /// Along it a part may be stretched far less than along others.
     Shape::Sag GetSag(std::uint32_t triangle, const QRTMathVector& normal) const

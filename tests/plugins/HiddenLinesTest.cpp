@@ -1215,14 +1215,14 @@ TEST_F(HiddenLines, RoundPartsHideEdgesThatLieInThem)
         }
 }
 
-/// Its sides are hardly farther apart than a line is wide.
-TEST_F(HiddenLines, ABentWireKeepsBothSides)
+/// Its sides are hardly farther apart than that is wide.
+TEST_F(HiddenLines, ABentWireIsOneLineWithoutGaps)
 {
     Add(MakeCoil(5, 0.3f, 24, 64));
     const auto getLength = [&] { return Draw({100, 100, 100}, {-1, -1, -1}).GetLength(); };
-    const double whole = getLength();
+    const double ofBothSides = getLength();
     sizeOfDots = 0.8;
-    EXPECT_THAT(getLength(), DoubleNear(whole, 0.02 * whole));
+    EXPECT_THAT(getLength(), DoubleNear(ofBothSides / 2, 0.01 * ofBothSides));
 }
 
 /// The next coil lies right behind the outline of the one before, which doesn't end on it. The wire is 5.5 thick.
