@@ -58,7 +58,7 @@ QRTGLRender::QRTGLRender(const QRTSupport& support, SupportPicture& picture)
         map->GetColor(DefaultColour, &red, &green, &blue);
     _now->colour = Pack(red, green, blue, 1);
     if (QRTGLContext* const context = picture.GetContext()) {
-        _ownDrawing = std::make_unique<PassDrawing>(context->GetPainter(), context->GetState(), context->GetSections());
+        _ownDrawing = std::make_unique<PassDrawing>(context->GetPainter(), context->GetState(), context->GetQuad(), context->GetSections());
         _drawing = _ownDrawing.get();
     }
 }
@@ -439,16 +439,23 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     // The mean of two normals or depths would stand for a face that isn't there
     const bool isMap = GetRenderMode() == NormalAlphaMap || GetRenderMode() == OcclusionMap;
     CardState::Modify([isMap](DrawState& state) { state.areSamplesApart = !isMap; });
-    _drawing->JoinLines(GetSupport()->GetAntiAliasingMode() &&
-                        GetSupport()->GetVisuContext()->GetGraphicAcceleration() == QRTAccelerationSoftware);
-    _drawing->KeepAlpha(GetSupport()->GetLetter()->IsLayer());
+    _picture->GetContext()->GetPainter().JoinLines(
+        GetSupport()->GetAntiAliasingMode() &&
+        GetSupport()->GetVisuContext()->GetGraphicAcceleration() == QRTAccelerationSoftware);
     const bool isLit = !IsLightingDisabled(); // some pictures tell parts by their colours, though the view is lit
-    _drawing->SetLighting(isLit, !isLit && !GetSupport()->IsLightingDisabled());
-    const bool hasExactLines = ViewMode(QRTViewMode::HidingFaces) && !ViewMode(QRTViewMode::Outlines);
-    _drawing->SetBorders(GetBorders(), ViewMode(QRTViewMode::HiddenEdges) != 0, hasExactLines);
-    _drawing->SetLinesAlone(ViewMode(QRTViewMode::HidingFaces | QRTViewMode::WithoutHidden) != 0);
-    _drawing->ShowBorders(ViewMode(Lines) != 0);
-    _drawing->SetOutlinesExact(GetSupport()->GetLetter()->AreOutlinesExact());
+    const bool isMain = _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
+    _drawing->GetRules() = {
+        .isLit = isLit,
+        .doColoursTellParts = !isLit && !GetSupport()->IsLightingDisabled(),
+        .keepsAlpha = GetSupport()->GetLetter()->IsLayer(),
+        .keepsGlare = isMain,
+        .areLinesAlone = ViewMode(QRTViewMode::HidingFaces | QRTViewMode::WithoutHidden) != 0,
+        .areOutlinesExact = GetSupport()->GetLetter()->AreOutlinesExact(),
+        .marksHiddenEdges = ViewMode(QRTViewMode::HiddenEdges) != 0,
+        .borders = GetBorders(),
+        .areBordersOfHighlights = ViewMode(QRTViewMode::HidingFaces) && !ViewMode(QRTViewMode::Outlines),
+        .showsBorders = ViewMode(Lines) != 0,
+    };
     if (_colorMap) {
         Vec3 first[2] = {};
         for (const int i : {0, 1})
@@ -457,9 +464,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
         _drawing->GetScene().SetFirstColours(first[0], first[1]);
     }
     const bool isOfLight = GetRenderMode() == GroundShadow || GetRenderMode() == LightDepth;
-    const bool isMain = _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
-    _drawing->KeepGlare(isMain);
-    _drawing->TellPlanes(!isOfLight);
+    _drawing->GetFaces().TellPlanes(!isOfLight);
     ShowWhatTheModeAsks();
     if (_viewpoint3D && _viewpoint3D->IsMain3DViewpoint() && GetSupport()->GetUseTimer())
         _picture->GetContext()->GetPainter().SetInterruption([this] { return GetSupport()->GetInterruptDraw() != 0; });
@@ -504,13 +509,13 @@ void QRTGLRender::ShowWhatTheModeAsks()
         state.ColorMask(0, 0, 0, 1);
         glClearBufferfv(GL_COLOR, 0, Opaque);
         state.ColorMask(1, 1, 1, 1);
-        _drawing->KeepAlpha(true);
+        _drawing->GetRules().keepsAlpha = true;
         _drawing->GetScene().SetGlow(glow ? glow->GetData()._basicSpecularCoef : 0,
                                      glow ? glow->GetData()._glowObjectsCoef : 0);
         break;
     }
     case GroundShadow: // of which only the depths count
-        _drawing->ShowColours(false);
+        _picture->GetContext()->GetPainter().ShowColours(false);
         _picture->GetContext()->GetState().ColorMask(0, 0, 0, 0);
         break;
     default:
@@ -606,8 +611,8 @@ void QRTGLRender::KeepToOwnPixels(QRTVizElementType type)
                isOverPicture = type >= QRTFurtiveInDepth || GetSupport()->GetDrawPathMode() || _areOthersMarked;
     if (!isOther && !(_viewpoint3D->IsMain3DViewpoint() && isOverPicture))
         return;
-    _drawing->KeepToPixels(isOther ? PassDrawing::Pixels{.mark = OfOthers, .marked = OfOthers}
-                                   : PassDrawing::Pixels{.test = GL_EQUAL, .tested = OfOthers});
+    _drawing->GetPixels().KeepTo(isOther ? MarkedPixels::Rule{.mark = OfOthers, .marked = OfOthers}
+                                   : MarkedPixels::Rule{.test = GL_EQUAL, .tested = OfOthers});
     _keepsToOwnPixels = true;
 }
 
@@ -618,13 +623,13 @@ void QRTGLRender::BeginDrawDL(QRTVizElementType type)
     const bool fadesEdges = type <= QRTInDepth && type != QRTTransparent && IsSeen() &&
                             ViewMode(QRTViewMode::Shading) && !ViewMode(QRTViewMode::HidingFaces) && _viewpoint3D &&
                             !GetSupport()->GetDrawPathMode(); // over the finished picture
-    _drawing->SetWidthOfFading(fadesEdges ? GetWidth(1) : 0);
+    _drawing->GetPixels().SetWidthOfFading(fadesEdges ? GetWidth(1) : 0);
     KeepToOwnPixels(type);
-    _drawing->BeginStream(type, IsAllElementInZMode(), _picture->GetPicture(), _picture->GetContext()->GetQuad());
+    _drawing->BeginStream(type, IsAllElementInZMode(), _picture->GetPicture());
     if (GetRenderMode() == BackgroundGlow) // that of a bright sky would drown glass before it
         _picture->GetContext()->GetState().SetBlend(0);
     if (type == QRTLights && ShowsKeptScene())
-        _drawing->DrawKept(_picture->GetKeptScene(), _picture->GetPicture(), _picture->GetContext()->GetQuad());
+        _drawing->GetFaces().DrawKept(_picture->GetKeptScene(), _picture->GetPicture());
     if (type == QRTLights && _viewpoint3D)
         CoverPart();
 }
@@ -641,16 +646,15 @@ void QRTGLRender::DrawDLL(const ::list<QRTPooledDisplayList>& lists, QRTVizEleme
         _picture->GetPicture().ExpectGlass(HasGlass(lists));
     if (type == QRTTransparent && _hasMarksUnderGlass && GetGlassShare() != GlassShare::Opaque) {
         auto& picture = _picture->GetPicture();
-        ScreenQuad& quad = _picture->GetContext()->GetQuad();
         if (ViewMode(QRTViewMode::HiddenEdges)) // then no edge asks how faces lay before that
-            _drawing->BeginLines(picture, quad);
+            _drawing->GetFaces().BeginLines(picture);
         _drawing->DrawMarksUnderGlass(
-            picture, quad, [&] { QRTDrawRender::DrawDLL(lists, QRTTransparent); },
+            picture, [&] { QRTDrawRender::DrawDLL(lists, QRTTransparent); },
             [&] { QRTDrawRender::DrawDLL(lists, QRTInDepth); });
     }
     if (type == QRTHighlightedInDepth && _hasHighlightsUnderGlass)
         return _drawing->DrawHighlightsUnderGlass(
-            _picture->GetPicture(), _picture->GetContext()->GetQuad(), [&] { QRTDrawRender::DrawDLL(lists, type); },
+            _picture->GetPicture(), [&] { QRTDrawRender::DrawDLL(lists, type); },
             [&] { DrawGlass(lists); });
     if (type == QRTTransparent)
         return DrawGlass(lists);
@@ -664,7 +668,7 @@ void QRTGLRender::DrawGlass(const ::list<QRTPooledDisplayList>& lists)
 {
     const auto draw = [&] { QRTDrawRender::DrawDLL(lists, QRTTransparent); };
     if (IsSeen() && HasGlass(lists))
-        _drawing->BeginGlass(_picture->GetPicture(), _picture->GetContext()->GetQuad());
+        _drawing->BeginGlass(_picture->GetPicture());
     const StreamPlan plan = MakeStreamPlan(GetViewFacts(), {}, QRTTransparent);
     const auto hidesInPart = [](const Pass& pass) { return pass.pixels == Pass::Pixels::Clear; };
     if (std::ranges::any_of(plan.passes, hidesInPart) &&
@@ -689,17 +693,17 @@ ViewFacts QRTGLRender::GetViewFacts() const
             .isOverPicture = GetSupport()->GetDrawPathMode() != 0,
             .isAllInDepth = IsAllElementInZMode() != 0,
             .isOverOthers = isMain && _areOthersBehind && GetRenderShadowStage(),
-            .tellsPlanes = _drawing->TellsPlanes(),
-            .hasPlanes = _drawing->HasPlanes(),
-            .drawsMarksAlone = _drawing->DrawsMarksAlone(),
-            .areMarksDrawn = _drawing->AreMarksDrawn(),
+            .tellsPlanes = _drawing->GetFaces().TellsPlanes(),
+            .hasPlanes = _drawing->GetFaces().HasPlanes(),
+            .drawsMarksAlone = _picture->GetContext()->GetPainter().Draws(Pass::Drawn::Marks),
+            .areMarksDrawn = _drawing->GetFaces().AreMarksDrawn(),
             .drawsCutouts = GetGlassShare() != GlassShare::Clear,
             .drawsGlass = GetGlassShare() != GlassShare::Opaque};
 }
 
 StreamContent QRTGLRender::GetContent(const QRTDisplayList& displayList, QRTVizElementType type) const
 {
-    const bool areHidden = type == QRTHiddenEdges && _drawing->MarksHiddenEdges(),
+    const bool areHidden = type == QRTHiddenEdges && _drawing->GetRules().marksHiddenEdges,
                hasBorders = (type == QRTInDepth || areHidden) && _drawing->GetSections().HasBorders(areHidden);
     StreamContent content{.isEmpty = !displayList.ContainsGeometry(type) && !hasBorders,
                           .coversWideLines = displayList.CoversWideLines(),
@@ -722,8 +726,8 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     if (displayList.GetLeafCount(type) > 0)
         _drawing->GetScene().SetLeafView(displayList.GetLeafView());
     QRTGLContext& context = *_picture->GetContext();
-    _drawing->BeginList(plan, _picture->GetPicture(), context.GetQuad(), context.GetCrowdedRods());
-    if (type == QRTInDepth || type == QRTHighlightedInDepth || (type == QRTHiddenEdges && _drawing->MarksHiddenEdges()))
+    _drawing->BeginList(plan, _picture->GetPicture(), context.GetCrowdedRods());
+    if (type == QRTInDepth || type == QRTHighlightedInDepth || (type == QRTHiddenEdges && _drawing->GetRules().marksHiddenEdges))
         DrawBordersOfCuts();
     QRTDrawRender::DrawDL(displayList, type);
     if (type == QRTHighlightedInDepth)
@@ -743,7 +747,7 @@ void QRTGLRender::EndDrawDL(QRTVizElementType type)
     _picture->GetPicture().CloseRods(_picture->GetContext()->GetQuad());
     _picture->GetPicture().EndStream(_picture->GetContext()->GetQuad());
     if (std::exchange(_keepsToOwnPixels, false))
-        _drawing->KeepToPixels({});
+        _drawing->GetPixels().KeepTo({});
     if (type == QRTOccluderSurfaces)
         _picture->FillOcclusionMaps();
     if (type == QRTLights && GetRenderMode() == SceneGlow)
@@ -755,7 +759,7 @@ void QRTGLRender::EndJitteringDraw(unsigned sample)
     _parts.clear(); // the next sample begins with an empty picture
     _areOthersBehind = false;
     if (_drawing && GetRenderMode() == Picture) // the stencil of mirrors stays
-        _drawing->ForgetFadedEdges();
+        _drawing->GetPixels().ForgetEdges();
     const int count = GetNbJitteringSamples();
     if (const SupportPicture::Use use(*_picture); use && count > 1)
         _picture->GetPicture().AddToMean(static_cast<int>(sample), count, _picture->GetContext()->GetQuad());
@@ -771,7 +775,6 @@ void QRTGLRender::SetColor(float red, float green, float blue, float alpha)
 void QRTGLRender::BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges)
 {
     _drawing->BeginSolid(key);
-    _drawing->SetCut(!(key & CutOrder::StaysWhole));
     if (edges.GetLookWord() != _now->edgesOfSolid.GetLookWord())
         _now->surfaceLook.Forget();
     _now->edgesOfSolid = edges;
@@ -872,7 +875,7 @@ void QRTGLRender::SetPolygonMode(int mode)
 /// settled when it is recorded.
 void QRTGLRender::SetRepViewMode(QRTVizElementType type, int mode)
 {
-    _drawing->ShowBorders((mode > 0 ? mode & Lines : ViewMode(Lines)) != 0);
+    _drawing->GetRules().showsBorders = (mode > 0 ? mode & Lines : ViewMode(Lines)) != 0;
     ShowWire(type, mode > 0 && mode & QRTViewMode::Wireframe);
 }
 
@@ -880,7 +883,7 @@ void QRTGLRender::SetColorMask(int mask)
 {
     const unsigned on = mask ? 1 : 0;
     _drawing->Flush();
-    _drawing->ShowColours(on != 0);
+    _picture->GetContext()->GetPainter().ShowColours(on != 0);
     _picture->GetContext()->GetStateMachine()->ColorMask(on, on, on, on);
 }
 
@@ -888,7 +891,7 @@ void QRTGLRender::SetAllElementInZMode(int on)
 {
     QRTDrawRender::SetAllElementInZMode(on);
     if (on && _viewpoint3D && !GetStreamState(_drawing->GetStream()).testsDepth)
-        _drawing->BeginLines(_picture->GetPicture(), _picture->GetContext()->GetQuad());
+        _drawing->GetFaces().BeginLines(_picture->GetPicture());
     _drawing->SetAllInDepth(on != 0);
 }
 

@@ -112,7 +112,7 @@ public:
     int IsClippingSectionsPass2Activated() override { return 1; }
     int IsCutContentWantedAgain() override;
     void BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges) override;
-    void SetWallsOfSolid(const SolidWalls& walls) override { _drawing->SetWalls(&walls); }
+    void SetWallsOfSolid(const SolidWalls& walls) override { _drawing->GetSolid().walls = &walls; }
     void DrawSurfaceAtCut(QRT3DBoundingGP& surface) override;
     void DrawCutFaces(bool haveCoordinates); ///< of the current solid
     void DrawCutFace(const KeptSections::Face& face);
@@ -308,6 +308,7 @@ private:
     bool IsCut(const QRTLeafBlock& block, std::uint32_t leaf);
     bool AreClosedTogether(const SolidWalls& walls) const;
     void SetLookOfCut(const SolidWalls& walls);
+    void SetColourOfCut(std::uint32_t colour);
     bool CloseTogether(const QRT3DFaceGP& face);
     static std::uint32_t Pack(float red, float green, float blue, float alpha);
     LeafLists::ColourMap GetColours() const;

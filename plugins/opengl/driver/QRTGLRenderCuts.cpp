@@ -76,16 +76,23 @@ bool QRTGLRender::AreClosedTogether(const SolidWalls& walls) const
 void QRTGLRender::SetLookOfCut(const SolidWalls& walls)
 {
     if (walls.havePicture)
-        _drawing->SetCutPicture(*walls.havePicture ? std::uint32_t{ProgramKind::Textured} : 0);
-    if (!walls.haveColours || _drawing->HasCutColour())
+        _drawing->GetSolid().picture = *walls.havePicture ? std::uint32_t{ProgramKind::Textured} : 0;
+    if (!walls.haveColours || _drawing->GetSolid().colour)
         return;
     const QRTGraphicAttributeSet own = _currentAttribute;
     QRTGraphicAttributeSet look = own;
     TakeColor(look, walls.largest->look);
     look.SetTransparentMode(walls.largest->look.IsTransparent());
     SetCurrentAttribute(look);
-    _drawing->SetCutColour(_now->colour);
+    SetColourOfCut(_now->colour);
     SetCurrentAttribute(own);
+}
+
+/// Where lines are all that shows, the border takes theirs.
+void QRTGLRender::SetColourOfCut(std::uint32_t colour)
+{
+    if (!_drawing->ShowsLinesAlone())
+        _drawing->GetSolid().colour = colour;
 }
 
 /// With the first face of a solid come all of them, into the stream of its cut face. True: nothing of this one is left to do.
@@ -94,9 +101,9 @@ bool QRTGLRender::CloseTogether(const QRT3DFaceGP& face)
 {
     if (!_drawing->IsClosing())
         return false;
-    const SolidWalls* const walls = _drawing->TakeWalls();
+    const SolidWalls* const walls = _drawing->GetSolid().TakeWalls();
     if (!walls)
-        return _drawing->SkipsFaces();
+        return _drawing->GetSolid().skipsFaces;
     if (std::ranges::find(walls->pieces, &face, &QRTLeafPiece::primitive) == walls->pieces.end())
         return false;
     SetLookOfCut(*walls);
@@ -108,7 +115,7 @@ bool QRTGLRender::CloseTogether(const QRT3DFaceGP& face)
                 auto& wall = *static_cast<QRT3DFaceGP*>(const_cast<void*>(piece.primitive));
                 DrawSurface(wall, GetShape(wall));
             }
-    _drawing->SkipFaces();
+    _drawing->GetSolid().skipsFaces = true;
     return true;
 }
 

@@ -34,7 +34,7 @@ void QRTGLRender::DrawDynamicGP(QRTDynamicGP& primitive)
 void QRTGLRender::DrawArrow(const float* points)
 {
     static constexpr std::uint32_t Ends[] = {Start, Neck, Neck, Left, Left, Tip, Tip, Right, Right, NeckAgain};
-    _drawing->StandOnFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
+    _drawing->GetFaces().TestOverlay(_picture->GetPicture());
     Painter& painter = _drawing->GetPainter();
     Shape shape;
     shape.mode = GL_LINES;
@@ -94,7 +94,7 @@ void QRTGLRender::ImmediateDraw3DMarker(const float* points, int count, QRTSymbo
 {
     if (count < 1 || _drawing->IsSilent())
         return;
-    _drawing->StandOnFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
+    _drawing->GetFaces().TestOverlay(_picture->GetPicture());
     Painter& painter = _drawing->GetPainter();
     Shape shape;
     shape.mode = GL_POINTS;

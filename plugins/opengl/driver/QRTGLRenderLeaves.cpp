@@ -151,11 +151,11 @@ public:
                                         (isCut ? 0 : CutOrder::StaysWhole),
                                     edge ? edge->look : QRTGraphicAttributeSet());
                 if (edge && below._drawing->IsClosing())
-                    below._drawing->SetColourOfEdges(GetShownColour(*edge, run.block->GetLook(leaf), frame));
+                    below._drawing->GetSolid().colourOfEdges = GetShownColour(*edge, run.block->GetLook(leaf), frame);
             }
             if (content.walls.haveColours && below._drawing->IsClosing()) {
                 _render->SetWallsOfSolid(content.walls);
-                below._drawing->SetCutColour(GetShownColour(*content.walls.largest, run.block->GetLook(leaf), frame));
+                below.SetColourOfCut(GetShownColour(*content.walls.largest, run.block->GetLook(leaf), frame));
             }
             SetMaterial(QRTSolids <= stream && stream <= QRTTransparent ? run.block->GetMaterial(leaf) : nullptr);
             std::uint32_t level = 0;

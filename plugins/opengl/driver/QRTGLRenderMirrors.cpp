@@ -102,7 +102,7 @@ void QRTGLRender::BeginMirrors()
         state.SetStencilTest(1);
     } else if (GetRenderMode() == MirroredScene) {
         ShowGlowInMirror();
-        _drawing->KeepToPixels({.test = GL_EQUAL,
+        _drawing->GetPixels().KeepTo({.test = GL_EQUAL,
                                 .mark = static_cast<GLint>(_mirroring->GetCurrentStencilID()),
                                 .tested = _mirroring->GetStencilBitsMask()});
         // What lies behind the mirror would stand before the eye
@@ -135,7 +135,7 @@ void QRTGLRender::EndMirrors()
         return;
     QRTGLStateMachine& state = _picture->GetContext()->GetState();
     if (GetRenderMode() == MirrorMarks || GetRenderMode() == MirroredScene)
-        _drawing->KeepToPixels({});
+        _drawing->GetPixels().KeepTo({});
     if (GetRenderMode() == MirrorMarks || GetRenderMode() == MirrorSmoothing)
         state.ColorMask(1, 1, 1, 1);
     if (GetRenderMode() == MirrorSmoothing)

@@ -77,7 +77,7 @@ void QRTGLRender::DrawText(const std::array<float, 3>& place, const QRTUnicodeSt
     const QRTScreenFont* const letters = font.Get(); // the same each time
     if (!letters)
         return;
-    _drawing->StandOnFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
+    _drawing->GetFaces().TestOverlay(_picture->GetPicture());
     auto [x, base] = QRTCharacterFont::GetStart(text, anchor, letters);
 
     const auto scale = [stretch](int pixels) {
@@ -190,7 +190,7 @@ void QRTGLRender::DrawImage(const std::array<float, 3>& place, const QRTPixelIma
     const ImageAtlas::Place* const picture = FindImage(image);
     if (!picture)
         return;
-    _drawing->StandOnFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
+    _drawing->GetFaces().TestOverlay(_picture->GetPicture());
     const bool isHighlighted = IsHighlighted();
     const std::uint32_t colour = _now->colour;
     if (!isHighlighted)

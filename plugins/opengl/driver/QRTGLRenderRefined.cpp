@@ -100,7 +100,7 @@ bool QRTGLRender::DrawRefined(QRT3DViewpoint* viewpoint, QRT3DViewport* viewport
 
 void QRTGLRender::DrawQRTVizUV3DFace(QRTVizUV3DFace* face, QRT3DViewpoint* viewpoint, QRT3DViewport* viewport)
 {
-    if (const SolidWalls* const walls = _drawing->IsClosing() ? _drawing->TakeWalls() : nullptr)
+    if (const SolidWalls* const walls = _drawing->IsClosing() ? _drawing->GetSolid().TakeWalls() : nullptr)
         SetLookOfCut(*walls);
     QRTVizVertexBuffer* const points = GetCurrentVertexBuffer();
     if (_drawing->IsClosing())

@@ -38,11 +38,12 @@ void QRTGLRender::DrawCutFaces(bool haveCoordinates)
         return;
     Painter& painter = _drawing->GetPainter();
     Stage& stage = painter.GetStage();
+    ClosedSolid& solid = _drawing->GetSolid();
     const bool isPlaced = _now->mapping != QRTMappingOfPrimitive; // whatever coordinates it has
     const std::uint32_t ofFace = haveCoordinates ? std::uint32_t{ProgramKind::Textured} : 0,
                         picture = _now->look.picture == 0 ? 0
                                   : isPlaced              ? std::uint32_t{ProgramKind::Textured}
-                                                          : _drawing->GetCutPicture(ofFace);
+                                                          : ClosedSolid::Choose(solid.picture, ofFace);
     Look look = stage.GetLook(GetLook(painter, Drawn::Surface, picture));
     const bool hasHoles = picture && _now->hasClearPixels;
     if (picture) {
@@ -55,9 +56,10 @@ void QRTGLRender::DrawCutFaces(bool haveCoordinates)
                                                                : TextureRule::Tinge;
     }
     look.isCutFace = true;
-    const std::uint32_t colour = _drawing->GetCutColour(_now->colour);
+    const std::uint32_t colour = ClosedSolid::Choose(solid.colour, _now->colour);
     const bool isLent = _now->isLentToLines || IsHighlighted() || AreLinesLentColor(),
-               hasBorder = _drawing->HasBorders();
+               hasBorder = _drawing->HasBorders(),
+               areBordersBlack = !_drawing->ShowsLinesAlone() && !_drawing->GetRules().doColoursTellParts;
     const std::uint32_t colourOfEdges = hasBorder ? FindColourOfEdges() : 0;
     for (KeptSections::Face& face : faces) {
         face.hasBorder = hasBorder && !(hasHoles && face.corners.empty()); // a tree of pictures has leaves, and gaps
@@ -66,7 +68,7 @@ void QRTGLRender::DrawCutFaces(bool haveCoordinates)
         face.colour = colour;
         if (_now->isBorderAlone)
             face.corners.clear();
-        face.colourOfBorder = _drawing->AreBordersBlack() && !isLent ? Opaque : colour | Opaque;
+        face.colourOfBorder = areBordersBlack && !isLent ? Opaque : colour | Opaque;
     }
     const auto draw = [&] {
         for (const KeptSections::Face& face : faces)
@@ -113,7 +115,7 @@ int QRTGLRender::IsCutContentWantedAgain()
 /// As it would be in their own stream.
 std::uint32_t QRTGLRender::FindColourOfEdges()
 {
-    if (const std::optional<std::uint32_t> known = _drawing->GetColourOfEdges())
+    if (const std::optional<std::uint32_t> known = _drawing->GetSolid().colourOfEdges)
         return *known;
     const QRTGraphicAttributeSet own = _currentAttribute;
     SetPlayedStream(QRTInDepth);

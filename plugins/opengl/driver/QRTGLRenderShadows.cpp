@@ -68,7 +68,7 @@ void QRTGLRender::BlendShadowOnScene()
     }
     DrawShadows(shadows);
     ShadeSurfaces(all);
-    _drawing->KeepGlare(false);
+    _drawing->GetRules().keepsGlare = false;
     if (_picture->GetPicture().HasGlare())
         _picture->GetContext()->GetQuad().LimitGlare();
 }
@@ -106,7 +106,7 @@ void QRTGLRender::ShadeSurfaces(std::span<const ShadowOverlay::Shadow> shadows)
     constexpr std::size_t Most = 8;
     shadows = shadows.first(std::min(shadows.size(), Most));
     _picture->GetContext()->GetShadows().Bind(shadows);
-    _drawing->ShadeSurfaces(static_cast<int>(shadows.size()));
+    _drawing->GetRules().shadowsOnSurfaces = static_cast<int>(shadows.size());
 }
 
 /// Once the lamps are known: surfaces glow only by the shine that reaches them.

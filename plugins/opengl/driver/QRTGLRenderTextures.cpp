@@ -177,7 +177,7 @@ std::uint32_t QRTGLRender::GetKind(const Shape& shape) const
     if (_now->mapping != QRTMappingOfPrimitive)
         return ProgramKind::Textured | ProgramKind::MadeCoordinates;
     const std::uint32_t kind = shape.hasCoordinates ? std::uint32_t{ProgramKind::Textured} : 0;
-    return _drawing->IsClosing() ? _drawing->GetCutPicture(kind) : kind;
+    return _drawing->IsClosing() ? ClosedSolid::Choose(_drawing->GetSolid().picture, kind) : kind;
 }
 
 } // namespace QRTInternal

@@ -12,6 +12,12 @@
 
 namespace QRTInternal {
 
+PassDrawing::PassDrawing(Painter& painter, QRTGLStateMachine& state, ScreenQuad& quad,
+                         std::shared_ptr<KeptSections> sections)
+    : _painter(painter), _state(state), _quad(quad), _pixels(painter, state), _faces(painter, quad),
+      _cuts(std::move(sections))
+{}
+
 void PassDrawing::BeginView(const WayToEye& sceneToEye, const float projection[16], const PixelRectangle& whole,
                             const PixelRectangle& shown, const std::array<float, 2>& shift, float pixelScale)
 {
@@ -21,10 +27,9 @@ void PassDrawing::BeginView(const WayToEye& sceneToEye, const float projection[1
     _painter.ShowColours(true);
     _painter.SetWireWidth(std::max(std::round(pixelScale), 1.f));
     _scene.Begin(sceneToEye, projection, whole, shift, pixelScale);
-    _cuts.Clear();
-    _cutLevels.clear();
-    _sections->BeginView();
-    _isSilent = _isClosing = _isNearer = _hasPlanes = _hasCuts = _hasOwnDepths = _areMarksDrawn = false;
+    _cuts.BeginView();
+    _faces.BeginView();
+    _isNearer = false;
     CardState::Modify([&](DrawState& state) {
         state.view = whole;
         state.part = shown;
@@ -38,44 +43,32 @@ void PassDrawing::EndView()
     CardState::Modify([](DrawState& state) { state.isKeptToPart = false; });
 }
 
-void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, ScreenQuad& quad)
+void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture)
 {
     _painter.Flush();
     _stream = stream;
-    _sections->BeginStream(stream);
-    _knowsFaces = false;
+    GetSections().BeginStream(stream);
     const StreamState& rule = GetStreamState(stream);
-    _isLit = rule.isLit;
-    const bool isHighlight = stream == QRTHighlightedInDepth || stream == QRTFurtiveInDepth;
-    _painter.SetSurfaces(isHighlight || (_tellsPlanes && stream == QRTTransparent) ? CallDrawer::Surfaces::Ahead
-                                                                                   : CallDrawer::Surfaces::Offset);
     _painter.KeepOrder(rule.keepsOrder);
     if (!_isPlayedForPasses)
         _painter.SetPasses({});
-    _painter.ShadeSurfaces(stream <= QRTTransparent ? _shadowsOnSurfaces : 0);
+    _painter.ShadeSurfaces(stream <= QRTTransparent ? _rules.shadowsOnSurfaces : 0);
     _painter.SetPicture(picture);
     _painter.CoverBlurredLines((stream == QRTFurtiveInDepth || stream == QRTFurtive) && picture.IsMean());
-    _state.SetDepthTest(1);
-    _state.SetDepthFunc(rule.depthTest);
-    UseDepth(rule.testsDepth);
-    _state.DepthMask(rule.writesDepth);
     const bool isOverScene = QRTDefaultIn2DMode <= stream && stream <= QRTLastPriority && !allInDepth;
     CardState::Modify([isOverScene](DrawState& state) { state.depth.farthest = isOverScene ? 0 : 1; });
     _painter.KeepMarksOnTop(isOverScene);
+    _state.SetDepthTest(1);
+    // Without a test depths are not written either, so the test stays on and lets all pass
+    _state.SetDepthFunc(rule.testsDepth ? rule.depthTest : GL_ALWAYS);
+    _state.DepthMask(rule.writesDepth);
     SetBlend(rule.blends);
     _state.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     BringNearer(rule.coversSame);
-    BeginDashesTogether(stream == QRTHiddenEdges && _marksHiddenEdges);
+    BeginDashesTogether(stream == QRTHiddenEdges && _rules.marksHiddenEdges);
     if (allInDepth)
         SetAllInDepth(true);
-    if (ShowsLinesAlone() && stream == QRTInDepth)
-        _faceDepths = picture.CopyDepths(quad);
-    const bool showsFaces = ShowsLinesAlone() && (stream == QRTInDepth || stream == QRTHiddenEdges);
-    _painter.ShowFaceDepths(isHighlight ? picture.GetFaces() : showsFaces ? _faceDepths : 0, stream == QRTHiddenEdges);
-    _painter.StandOnGlass(isHighlight ? picture.GetFacesAndGlass() : 0);
-    if (DrawsMarksAlone())
-        return;
-    _areFacesKept = stream == QRTInDepth && std::exchange(_areMarksDrawn, false);
+    _faces.BeginStream(stream, ShowsLinesAlone(), picture);
 }
 
 /// Where the scene's origin is seen, so that they go with the scene.
@@ -103,80 +96,21 @@ void PassDrawing::BeginDashesTogether(bool on)
 void PassDrawing::ForgetDepths()
 {
     constexpr GLfloat Farthest = 1;
-    _hasOwnDepths = true;
+    _faces.ForgetOthers();
     _painter.Flush();
     _state.DepthMask(1);
     glClearBufferfv(GL_DEPTH, 0, &Farthest);
     _state.DepthMask(GetStreamState(_stream).writesDepth);
 }
 
-void PassDrawing::HideUnderFaces(Picture& picture, ScreenQuad& quad, bool areAmongEdges)
+void PassDrawing::RecordPlanesOfFaces(Picture& picture, CrowdedRods& rods, bool isOverOthers)
 {
-    if (!std::exchange(_knowsFaces, true))
-        _painter.HideUnderFaces(_areFacesKept                                                ? picture.GetFaces()
-                                : _stream == QRTInDepth && (_hasPlanes || ShowsLinesAlone()) ? _faceDepths
-                                                                                             : picture.CopyDepths(quad),
-                                areAmongEdges, _hasCuts && _hasPlanes, picture.AreLinesApart());
-}
-
-void PassDrawing::ShowUnderFaces(Picture& picture)
-{
-    const GLuint faces = picture.GetFaces();
-    if (!faces)
-        return;
-    _painter.HideUnderFaces(faces, false, _hasCuts, false, true);
-    _state.SetDepthFunc(GL_ALWAYS);
-}
-
-void PassDrawing::CoverWideLines(Picture& picture, ScreenQuad& quad)
-{
-    if (!std::exchange(_knowsFaces, true))
-        _painter.StandOnFaces(_areFacesKept ? picture.GetFaces() : picture.CopyDepths(quad));
-}
-
-void PassDrawing::PutMarksOnFaces(Picture& picture, ScreenQuad& quad)
-{
-    if (!ShowsLinesAlone() && !_areFacesKept) // else they stand there already
-        CoverWideLines(picture, quad);
-}
-
-void PassDrawing::BeginPlanes(Picture& picture, ScreenQuad& quad, CrowdedRods& rods, bool isOverOthers)
-{
-    _painter.HideBodyLines(_tellsPlanes ? &picture : nullptr, &quad, _widthOfFading > 0 ? &rods : nullptr);
-    if (!_tellsPlanes || _recordsPlanes)
+    _painter.HideBodyLines(_faces.TellsPlanes() ? &picture : nullptr, &_quad, _pixels.DoCrowdsFade() ? &rods : nullptr);
+    if (!_faces.TellsPlanes() || _faces.RecordsPlanes())
         return;
     _painter.Flush();
-    CountOwnEdges(); // rods use all of the stencil
-    if (!_hasPlanes)
-        _tellsPlanes = _hasPlanes = picture.BeginPlanes(quad, isOverOthers);
-    if (!_tellsPlanes)
-        return _painter.SetSurfaces(CallDrawer::Surfaces::Offset);
-    Picture::RecordPlanes(true);
-    _recordsPlanes = true;
-    _painter.SetSurfaces(CallDrawer::Surfaces::TellPlanes);
-}
-
-void PassDrawing::DrawKept(KeptScene& scene, Picture& picture, ScreenQuad& quad)
-{
-    if (_tellsPlanes && scene.HasPlanes() && !_hasPlanes)
-        _hasPlanes = picture.BeginPlanes(quad);
-    if (_hasPlanes)
-        Picture::RecordPlanes(true);
-    scene.Draw(picture);
-    _hasCuts = true; // perhaps
-    if (_hasPlanes)
-        Picture::RecordPlanes(false);
-}
-
-void PassDrawing::BeginLines(Picture& picture, ScreenQuad& quad, bool forEdges)
-{
-    _painter.Flush();
-    if (_hasOwnDepths && !_hasPlanes) // those of others may wait longer
-        return;
-    if (const GLuint depths = picture.BeginLines(quad, forEdges && _stream == QRTInDepth))
-        _faceDepths = depths;
-    if (_stream == QRTInDepth)
-        _painter.SetSurfaces(CallDrawer::Surfaces::Offset);
+    _pixels.ClearEdges(); // rods use all of the stencil
+    _faces.RecordPlanes(picture, isOverOthers);
 }
 
 void PassDrawing::Play(std::vector<Pass> passes, const std::function<void()>& play)
@@ -189,12 +123,12 @@ void PassDrawing::Play(std::vector<Pass> passes, const std::function<void()>& pl
 }
 
 /// They know how near the glass is, to stand on it as on faces. Where both lie in one place they come first, as lines do.
-void PassDrawing::DrawMarksUnderGlass(Picture& picture, ScreenQuad& quad, const std::function<void()>& drawGlass,
+void PassDrawing::DrawMarksUnderGlass(Picture& picture, const std::function<void()>& drawGlass,
                                       const std::function<void()>& drawMarks)
 {
     using enum Target;
     _painter.Flush();
-    const GLuint glass = picture.FindDepths(quad, [&] {
+    const GLuint glass = picture.FindDepths(_quad, [&] {
         _painter.ShowColours(false);
         _state.ColorMask(0, 0, 0, 0);
         _state.DepthMask(1);
@@ -207,26 +141,19 @@ void PassDrawing::DrawMarksUnderGlass(Picture& picture, ScreenQuad& quad, const 
                .reads = {FaceDepth, FacePlane, GlassDepth},
                .writes = {Colour, Depth, Plane}}},
              [&] {
-                 BeginStream(QRTInDepth, false, picture, quad);
-                 _painter.StandOnFaces(picture.CopyDepths(quad, true));
-                 _painter.StandOnGlass(glass);
-                 if (_hasPlanes) { // faces behind them go on telling theirs
-                     Picture::RecordPlanes(true);
-                     _recordsPlanes = true;
-                     _painter.SetSurfaces(CallDrawer::Surfaces::TellPlanes);
-                 }
+                 BeginStream(QRTInDepth, false, picture);
+                 _faces.BeginMarksUnderGlass(glass, picture);
                  drawMarks();
                  EndStream();
                  picture.KeepFaces();
-                 picture.EndStream(quad);
+                 picture.EndStream(_quad);
              });
-    _areMarksDrawn = glass != 0;
-    BeginStream(QRTTransparent, false, picture, quad);
+    _faces.EndMarksUnderGlass(glass != 0);
+    BeginStream(QRTTransparent, false, picture);
 }
 
 /// It comes once more where they are. Their lines show through it as others do.
-void PassDrawing::DrawHighlightsUnderGlass(Picture& picture, ScreenQuad& quad,
-                                           const std::function<void()>& drawHighlights,
+void PassDrawing::DrawHighlightsUnderGlass(Picture& picture, const std::function<void()>& drawHighlights,
                                            const std::function<void()>& drawGlass)
 {
     constexpr GLint UnderGlass = CallDrawer::UnderGlass, AllBits = CallDrawer::AllBits, None = 0;
@@ -244,7 +171,7 @@ void PassDrawing::DrawHighlightsUnderGlass(Picture& picture, ScreenQuad& quad,
 
     _state.StencilMask(0);
     _state.StencilFunc(GL_EQUAL, UnderGlass, UnderGlass);
-    BeginStream(QRTTransparent, false, picture, quad);
+    BeginStream(QRTTransparent, false, picture);
     drawGlass();
     _painter.Flush();
     _state.SetStencilTest(0);
@@ -263,82 +190,27 @@ void PassDrawing::DrawEachPass(std::span<const Pass> passes, const std::function
         if (!_painter.IsNeeded(pass))
             continue;
         if (pass.drawn != Pass::Drawn::Cutouts)
-            _sections->ForgetStream();
+            GetSections().ForgetStream();
         Play({pass}, play);
     }
 }
 
-void PassDrawing::FadeEdges(Picture& picture)
-{
-    const bool isBitTaken = (_pixels.tested & CallDrawer::FadingEdge) != 0; // by one of many mirrors
-    if (_areEdgesFading || _widthOfFading == 0 || _stream != QRTInDepth || isBitTaken)
-        return;
-    _painter.Flush();
-    if (!picture.CopyColours())
-        return;
-    _areEdgesFading = true;
-    _painter.MarkFadingEdges(_widthOfFading);
-    CountOwnEdges();
-    _areEdgesMarked = true;
-    MarkPixels(CallDrawer::FadingEdge);
-}
-
-/// And none of the views before.
-void PassDrawing::CountOwnEdges()
-{
-    constexpr GLint None = 0;
-    if (!std::exchange(_areEdgesMarked, false))
-        return;
-    _state.StencilMask(CallDrawer::FadingEdge);
-    glClearBufferiv(GL_STENCIL, 0, &None);
-    MarkPixels(0);
-}
-
-void PassDrawing::KeepToPixels(const Pixels& pixels)
-{
-    _pixels = pixels;
-    MarkPixels(0);
-}
-
-void PassDrawing::MarkPixels(GLuint more)
-{
-    const GLuint marked = _pixels.marked | more;
-    const bool isAsked = (marked | _pixels.tested) != 0;
-    _state.StencilMask(isAsked ? marked : ~0u);
-    _state.StencilFunc(_pixels.test, _pixels.mark, _pixels.tested);
-    _state.StencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
-    _state.SetStencilTest(isAsked);
-}
-
-void PassDrawing::BeginGlass(Picture& picture, ScreenQuad& quad)
+void PassDrawing::BeginGlass(Picture& picture)
 {
     _painter.Flush();
-    if (_tellsPlanes && !_hasPlanes) { // there are no other surfaces
-        _hasPlanes = picture.BeginPlanes(quad);
-    }
-    const Picture::Rods rods = picture.OpenRods(quad);
+    _faces.BeginGlass(picture);
+    const Picture::Rods rods = picture.OpenRods(_quad);
     _painter.StayBehindRods(rods.colours, rods.depths);
 }
 
 void PassDrawing::EndFading(Picture& picture, CrowdedEdges& edges)
 {
-    if (!std::exchange(_areEdgesFading, false))
-        return;
-    _painter.MarkFadingEdges(0);
-    MarkPixels(0);
-    picture.FadeEdges(edges, static_cast<int>(std::max(std::round(_scene.Get().symbolSize / SymbolSize), 1.f)),
-                      LineDepths::GetPixels(_scene.Get()));
+    const View& view = _scene.Get();
+    const float pixel = std::max(std::round(view.symbolSize / SymbolSize), 1.f);
+    _pixels.EndFading(picture, edges, static_cast<int>(pixel), LineDepths::GetPixels(view));
 }
 
-void PassDrawing::StandOnFaces(Picture& picture, ScreenQuad& quad)
-{
-    if ((_stream != QRTHighlightedInDepth && _stream != QRTFurtiveInDepth) || std::exchange(_knowsFaces, true))
-        return;
-    const GLuint faces = picture.GetFaces();
-    _painter.StandOnFaces(faces ? faces : picture.CopyDepths(quad));
-}
-
-void PassDrawing::BeginList(const StreamPlan& plan, Picture& picture, ScreenQuad& quad, CrowdedRods& rods)
+void PassDrawing::BeginList(const StreamPlan& plan, Picture& picture, CrowdedRods& rods)
 {
     if (!_isPlayedForPasses)
         _painter.SetPasses(plan.passes);
@@ -346,49 +218,45 @@ void PassDrawing::BeginList(const StreamPlan& plan, Picture& picture, ScreenQuad
     _painter.PutWiresOnFaces(plan.areWiresOnFaces);
     for (int i = 0; i < static_cast<int>(StreamStep::Count); ++i)
         if (const auto step = static_cast<StreamStep>(i); plan.Has(step))
-            Do(step, picture, quad, rods);
+            Do(step, picture, rods);
     if (plan.clampsDepth)
         CardState::Modify([](DrawState& state) { state.depth.isClamped = true; });
 }
 
-void PassDrawing::Do(StreamStep step, Picture& picture, ScreenQuad& quad, CrowdedRods& rods)
+void PassDrawing::Do(StreamStep step, Picture& picture, CrowdedRods& rods)
 {
     using enum StreamStep;
     switch (step) {
+    case TakeFaces:
+        return _faces.TakeFaces(picture);
     case RecordPlanes:
     case RecordOwnPlanes:
-        return BeginPlanes(picture, quad, rods, step == RecordOwnPlanes);
+        return RecordPlanesOfFaces(picture, rods, step == RecordOwnPlanes);
     case CopyFaces:
     case SeparateLines:
-        return BeginLines(picture, quad, step == SeparateLines);
+        return _faces.BeginLines(picture, step == SeparateLines);
     case ClearDepth:
         return ForgetDepths();
     case TestLines:
     case TestLinesAmongEdges:
-        return HideUnderFaces(picture, quad, step == TestLinesAmongEdges);
-    case TakeFaces:
-        return CoverWideLines(picture, quad);
+        return _faces.TestLines(picture, step == TestLinesAmongEdges);
     case TestMarks:
-        return PutMarksOnFaces(picture, quad);
+        return _faces.TestMarks(picture);
     case KeepFaces:
-        if (!_areFacesKept)
-            picture.KeepFaces();
-        return;
+        return _faces.Keep(picture);
     case TestHiddenLines:
-        return ShowUnderFaces(picture);
+        if (_faces.TestHiddenLines(picture))
+            _state.SetDepthFunc(GL_ALWAYS);
+        return;
     case FadeCrowds:
-        return FadeEdges(picture);
+        return _pixels.BeginFading(picture);
     case FreezeDepth:
         _state.DepthMask(0);
         return;
     case TestOverlay:
-        return StandOnFaces(picture, quad);
-    case TestThinHighlights: {
-        const GLuint kept = picture.GetFaces();
-        if (const GLuint faces = kept ? kept : picture.GetPlanes() ? picture.CopyDepths(quad) : 0)
-            _painter.HideUnderFaces(faces, true, false, false);
-        return;
-    }
+        return _faces.TestOverlay(picture);
+    case TestThinHighlights:
+        return _faces.TestThinHighlights(picture);
     case Count:
         return;
     }
@@ -411,8 +279,7 @@ void PassDrawing::EndStream()
     BringNearer(false);
     CardState::Modify([](DrawState& state) { state.depth.farthest = 1; });
     _painter.KeepMarksOnTop(false);
-    if (std::exchange(_recordsPlanes, false))
-        Picture::RecordPlanes(false);
+    _faces.EndStream();
 }
 
 void PassDrawing::SetBlend(bool on)
@@ -420,7 +287,7 @@ void PassDrawing::SetBlend(bool on)
     _state.SetBlend(on);
     _painter.SeeThrough(on);
     constexpr float All = 2;
-    const float leastOpacity = _keepsAlpha && !on, limited = _keepsGlare ? static_cast<float>(on) : All;
+    const float leastOpacity = _rules.keepsAlpha && !on, limited = _rules.keepsGlare ? static_cast<float>(on) : All;
     View& view = _scene.Change();
     const bool isSame = view.minOpacity == leastOpacity && view.glareOpacity == limited;
     view.minOpacity = leastOpacity;
@@ -433,13 +300,6 @@ void PassDrawing::BringNearer(bool on)
 {
     if (std::exchange(_isNearer, on) != on)
         UpdateView(); // what stays on the card is drawn without asking for the painter
-}
-
-/// Without a test depths are not written either, so the test stays on and lets all pass.
-void PassDrawing::UseDepth(bool on)
-{
-    if (!on)
-        _state.SetDepthFunc(GL_ALWAYS);
 }
 
 void PassDrawing::SetAllInDepth(bool on)
@@ -481,9 +341,12 @@ void PassDrawing::PopFence()
     UpdateView();
 }
 
-bool PassDrawing::HavePlanesChanged() const
+Painter& PassDrawing::GetPainter()
 {
-    return _planeChanges != _state.GetPlaneChanges();
+    if (_scene.HasChanged() || _planeChanges != _state.GetPlaneChanges())
+        UpdateView();
+    _painter.MakeRoom();
+    return _painter;
 }
 
 void PassDrawing::UpdateView()
@@ -492,20 +355,20 @@ void PassDrawing::UpdateView()
     _scene.Update(_state.GetPlanes());
     View& shared = _scene.Change();
     const bool isUncut = IsClosing(); // cut faces were cut before
-    shared.cutNodeCount = isUncut ? 0 : static_cast<int>(_cuts.GetNodes().size());
-    const RoundCut round = isUncut ? RoundCut() : _cuts.GetRoundCut();
+    shared.cutNodeCount = isUncut ? 0 : static_cast<int>(GetCuts().GetNodes().size());
+    const RoundCut round = isUncut ? RoundCut() : GetCuts().GetRoundCut();
     shared.roundCutPlace = round.place;
     shared.roundCutAxis = round.axis;
     shared.roundCutInner = round.inner;
     shared.roundCutOuter = round.outer;
     shared.roundCutNode = round.node;
     std::vector<View::Four> table;
-    for (const CutNode& node : _cuts.GetNodes())
+    for (const CutNode& node : GetCuts().GetNodes())
         table.insert(table.end(), {node.plane, node.ways});
     _painter.SetCuts(std::move(table));
     View view = shared;
-    view.areLinesAlone = _areLinesAlone;
-    view.areLinesOnFaces = !_areLinesAlone && _borders == CutBorders::OnFaces;
+    view.areLinesAlone = _rules.areLinesAlone;
+    view.areLinesOnFaces = !_rules.areLinesAlone && _rules.borders == CutBorders::OnFaces;
     constexpr float OfHalf = LineDepths::OfHalf;
     const float hair = OfHalf * LineDepths::GetHair(view), hairOfLines = OfHalf * LineDepths::GetHairOfLines(view);
     const bool isNearer = _isNearer && !isUncut;
@@ -521,7 +384,7 @@ void PassDrawing::UpdateView()
     view.lineOffsetByPixel = ofLines * hairOfLines;
     view.isNearer = isNearer;
     view.outlineOffset = isNearer ? OfHalf * LineDepths::GetHairOfOutlines(shared) : 0;
-    view.areOutlinesExact = isNearer && _areOutlinesExact;
+    view.areOutlinesExact = isNearer && _rules.areOutlinesExact;
     _painter.SetView(view);
 }
 
