@@ -4,7 +4,6 @@
 #include "opengl/meshes/Symbols.h"
 #include "opengl/shaders/LineDepths.h"
 #include "opengl/shaders/ShaderTexts.h"
-#include "opengl/targets/CrowdedRods.h"
 #include "opengl/targets/Picture.h"
 
 #include <algorithm>
@@ -13,47 +12,22 @@
 
 namespace QRTInternal {
 
-Painter::Painter()
-{
-    glGenBuffers(1, &_viewBuffer);
-    glGenTextures(TableCount, _tables);
-    glGenQueries(1, &_bodyLinePixels);
-    glBeginQuery(GL_SAMPLES_PASSED, _bodyLinePixels); // none yet
-    glEndQuery(GL_SAMPLES_PASSED);
-}
-
-Painter::~Painter()
-{
-    glDeleteBuffers(1, &_viewBuffer);
-    glDeleteQueries(1, &_bodyLinePixels);
-    glDeleteTextures(TableCount, _tables);
-    glDeleteTextures(1, &_cutTable);
-    glDeleteBuffers(1, &_cutBuffer);
-    glDeleteTextures(static_cast<GLsizei>(_oldTextures.size()), _oldTextures.data());
-}
-
 // ---- what holds for all that is drawn
 
 void Painter::SetView(const View& view)
 {
-    if (view == _view)
+    if (view == _view.Get())
         return;
     Flush();
-    _view = view;
-    _viewChanged = true;
+    _view.Set(view);
 }
 
 void Painter::SetCuts(std::vector<View::Four> table)
 {
-    if (table == _cuts)
+    if (table == _view.GetCuts())
         return;
     Flush();
-    _cuts = std::move(table);
-    if (_cuts.empty())
-        return;
-    glActiveTexture(GL_TEXTURE0 + CutTextureUnit); // nothing else is bound there
-    SendTable(_cutTable, _cutBuffer, _cuts);
-    glActiveTexture(GL_TEXTURE0 + PictureUnit);
+    _view.SetCuts(std::move(table));
 }
 
 /// What was gathered is drawn in the former manner.
@@ -97,7 +71,7 @@ void Painter::ShowFaceDepths(GLuint depths, bool isBehind)
                   0, depths && !isBehind);
     if (depths)
         FindDepthPlace(_manner);
-    SetLinesApart(false);
+    _view.SetLinesApart(false);
 }
 
 void Painter::HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveCuts, bool areLinesApart, bool isBehind)
@@ -109,22 +83,7 @@ void Painter::HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveCuts, b
                   depths != 0 && !isBehind);
     FindDepthPlace(_manner);
     _manner.haveCuts = haveCuts;
-    SetLinesApart(areLinesApart);
-}
-
-void Painter::SetLinesApart(bool on)
-{
-    if (_areLinesApart == on)
-        return;
-    _areLinesApart = on;
-    _viewChanged = true;
-}
-
-void Painter::BindGlass(GLuint depths)
-{
-    glActiveTexture(GL_TEXTURE0 + GlassDepthUnit); // nothing else is bound there
-    glBindTexture(GL_TEXTURE_2D, depths);
-    glActiveTexture(GL_TEXTURE0 + PictureUnit);
+    _view.SetLinesApart(areLinesApart);
 }
 
 void Painter::StandOnFaces(GLuint depths)
@@ -263,46 +222,18 @@ void Painter::MarkFadingEdges(float width)
 
 void Painter::StandOnGlass(GLuint depths)
 {
-    if (!depths && !_knowsGlass)
+    if (!depths && !_view.KnowsGlass())
         return;
     Flush();
-    _knowsGlass = depths != 0;
-    _viewChanged = true;
-    BindGlass(depths);
+    _view.TellGlass(depths != 0);
+    glActiveTexture(GL_TEXTURE0 + GlassDepthUnit); // nothing else is bound there
+    glBindTexture(GL_TEXTURE_2D, depths);
+    glActiveTexture(GL_TEXTURE0 + PictureUnit);
 }
 
 void Painter::CoverBlurredLines(bool on)
 {
     Change(_manner.coversBlurred, on);
-}
-
-std::uint32_t Painter::GetViewKind() const
-{
-    std::uint32_t kind = 0;
-    if (_view.clipPlaneCount > 0 || _view.cutNodeCount > 0)
-        kind |= ProgramKind::Cut;
-    if (_view.fencePointCount > 0)
-        kind |= ProgramKind::Fenced;
-    if (kind && _view.sampleCount > 0)
-        kind |= ProgramKind::SmoothCut;
-    return kind;
-}
-
-void Painter::UploadView()
-{
-    glBindBufferBase(GL_UNIFORM_BUFFER, 0, _viewBuffer);
-    if (!std::exchange(_viewChanged, false))
-        return;
-    View view = _view;
-    view.pixelDepth = LineDepths::GetPixel(view);
-    view.highlightOffset = view.isNearer ? LineDepths::GetHair(view) : 0;
-    view.isGlassKnown = _knowsGlass;
-    view.areLinesApart = _areLinesApart && !_knowsGlass;
-    if (_isInTruePlace) {
-        const LineDepths::Step step = LineDepths::GetStepOfGlass(view);
-        LineDepths::BringNearer(view, {-step.ofDepth, -step.ofPixel});
-    }
-    glBufferData(GL_UNIFORM_BUFFER, sizeof view, &view, GL_STREAM_DRAW);
 }
 
 void Painter::DrawNext(const Shape& shape, std::uint32_t look, const Instance& instance)
@@ -335,23 +266,21 @@ void Painter::Flush()
     _points.MoveInto(_calls, _stage);
     if (!_calls.IsEmpty()) {
         _calls.Sort();
-        UploadView();
-        _manner.viewKind = GetViewKind();
-        _manner.light.isOne = _view.HasOneLight();
+        _view.Send();
+        _manner.viewKind = _view.GetKind();
+        _manner.light.isOne = GetView().HasOneLight();
         _manner.state = CardState::Get();
-        _manner.mostOffset = LineDepths::GetMostOffset(_view);
+        _manner.mostOffset = LineDepths::GetMostOffset(GetView());
         const DrawnIn drawnIn(_manner.state); // the last one leaves nothing behind
-        const CallDrawer::Staged staged = Send();
+        _store.Send();
+        const CallDrawer::Staged staged = _sent.Send(_stage, _calls, _manner.TellsCutLeaves());
         _drawer.Begin(_manner, staged);
         DrawPasses(staged);
         _drawer.End();
-        if (_buffers.AreMany())
-            _buffers.Done();
+        if (_sent.GetBuffers().AreMany())
+            _sent.GetBuffers().Done();
     }
-    if (!_oldTextures.empty()) {
-        glDeleteTextures(static_cast<GLsizei>(_oldTextures.size()), _oldTextures.data());
-        _oldTextures.clear();
-    }
+    _sent.DeleteTextures();
     EndRound();
 }
 
@@ -370,7 +299,7 @@ Painter::Found Painter::FindContent() const
 bool Painter::IsNeeded(const Pass& pass, const Found& found) const
 {
     if (pass.drawn == Pass::Drawn::Tubes)
-        return found.hasTubes && _picture;
+        return found.hasTubes && _facesOfTubes.AreKnown();
     if (pass.drawn == Pass::Drawn::Cutouts)
         return found.hasCutouts && (pass.pixels != Pass::Pixels::Borders || found.hasGlass);
     return true;
@@ -419,7 +348,7 @@ void Painter::DrawCalls(Pass::Drawn drawn)
 /// Some of what it draws.
 bool Painter::MayBeHighlighted(const Call& call) const
 {
-    const std::uint32_t highlight = _view.GetHighlight();
+    const std::uint32_t highlight = GetView().GetHighlight();
     const auto hasIt = [=](const Instance& instance) { return View::IsSame(instance.colour, highlight); };
     switch (call.kind) {
     case Call::Instances:
@@ -433,46 +362,28 @@ bool Painter::MayBeHighlighted(const Call& call) const
     }
 }
 
-/// Thin cylinders as lines, by the planes of faces that are there by now.
 void Painter::DrawTubes(CallDrawer::Manner manner, const CallDrawer::Staged& staged)
 {
     _drawer.Forget();
-    const GLuint depths = _picture->CopyDepths(*_quad, true);
-    const bool areFading = depths && _crowds && _picture->CopyColours() && _crowds->BeginRods(manner.state.stencil);
+    const GLuint depths = _facesOfTubes.CopyDepths();
+    const bool areFading = depths && _facesOfTubes.BeginFading(manner.state.stencil);
     if (depths) {
         BindFaceDepths(depths);
         manner.lineKind = ProgramKind::UnderFaces;
         manner.haveCuts = false;
         FindDepthPlace(manner);
-        manner.sortsBodyLines = SortBodyLines(depths);
+        manner.sortsBodyLines = !_manner.viewKind && !_manner.joinsLines && _facesOfTubes.Sort(depths);
         manner.tellsWidths = areFading;
     }
-    glBeginQuery(GL_SAMPLES_PASSED, _bodyLinePixels);
+    _facesOfTubes.Count(true);
     _drawer.Begin(manner, staged);
     DrawCalls(Pass::Drawn::Tubes);
-    glEndQuery(GL_SAMPLES_PASSED);
+    _facesOfTubes.Count(false);
     if (!areFading)
         return;
     _drawer.Forget();
     const DrawnIn drawnIn(_manner.state);
-    _picture->FadeRods(*_crowds, static_cast<int>(std::max(std::round(_view.symbolSize / SymbolSize), 1.f)));
-}
-
-/// Where they take many pixels it pays to find those that lie well before all faces.
-bool Painter::SortBodyLines(GLuint depths)
-{
-    const int width = _picture->GetWidth(), height = _picture->GetHeight(), many = width * height / 4;
-    GLint isKnown = 0, pixels = 0;
-    glGetQueryObjectiv(_bodyLinePixels, GL_QUERY_RESULT_AVAILABLE, &isKnown);
-    if (isKnown)
-        glGetQueryObjectiv(_bodyLinePixels, GL_QUERY_RESULT, &pixels);
-    if (pixels < many || _manner.viewKind || _manner.joinsLines)
-        return false;
-    const GLuint nearest = _nearestDepths.Find(depths, width, height);
-    glActiveTexture(GL_TEXTURE0 + SeenTextureUnit);
-    glBindTexture(GL_TEXTURE_2D, nearest);
-    glActiveTexture(GL_TEXTURE0 + PictureUnit);
-    return true;
+    _facesOfTubes.EndFading(static_cast<int>(std::max(std::round(GetView().symbolSize / SymbolSize), 1.f)));
 }
 
 void Painter::TakeCopies(const Pass& pass)
@@ -515,9 +426,8 @@ void Painter::Draw(const Pass& pass, const Found& found, const CallDrawer::Stage
 /// What comes now.
 void Painter::HideInTruePlace(bool on, bool tellsPlane)
 {
-    _isInTruePlace = on;
-    _viewChanged = true;
-    UploadView();
+    _view.SetInTruePlace(on);
+    _view.Send();
     if (tellsPlane)
         Picture::RecordPlanes(on);
 }
@@ -540,70 +450,13 @@ void Painter::EndRound()
 void Painter::Rest()
 {
     Flush();
-    _buffers.Done();
+    _sent.GetBuffers().Done();
 }
 
 void Painter::GiveBack()
 {
     Rest();
-    _buffers.GiveBack();
-}
-
-template <class Row>
-GLuint Painter::Fill(const std::vector<Row>& rows)
-{
-    return rows.empty() ? 0 : _buffers.Fill(rows.data(), rows.size() * sizeof(Row));
-}
-
-/// All that the calls read and that isn't there yet.
-CallDrawer::Staged Painter::Send()
-{
-    _store.Send();
-    _instances.clear();
-    _pieces.clear();
-    bool areStagedCut = false;
-    for (Call& call : _calls.GetAll()) {
-        if (call.kind == Call::Instances) {
-            call.places = {.first = static_cast<std::uint32_t>(_instances.size()),
-                           .count = static_cast<std::uint32_t>(call.instances.size()),
-                           .leaves = _tables[Leaves],
-                           .frames = _tables[Frames],
-                           .areCut = _tables[Cut]};
-            _instances.insert(_instances.end(), call.instances.begin(), call.instances.end());
-        } else if (call.kind == Call::Cut && !call.pieces.list) {
-            Pieces& pieces = call.pieces;
-            const std::size_t first = _pieces.size();
-            _pieces.insert(_pieces.end(), call.cut.begin(), call.cut.end());
-            pieces.cornerCount = Piece::Balance(_pieces, first);
-            pieces.first = static_cast<std::uint32_t>(first);
-            pieces.count = static_cast<std::uint32_t>(_pieces.size() - first);
-            pieces.list = _tables[PieceList];
-            pieces.leaves = _tables[Leaves];
-            pieces.frames = _tables[Frames];
-            pieces.areCut = _tables[Cut];
-            areStagedCut |= !pieces.pointPage || !pieces.cornerPage;
-        }
-    }
-
-    const CallDrawer::Staged staged{Fill(_stage.GetPoints()), Fill(_stage.GetCorners()), Fill(_stage.GetTints()),
-                                    _tables[Points], _tables[Corners]};
-    if (_instances.empty() && _pieces.empty())
-        return staged;
-    ShowBuffer(_tables[Leaves], GL_RGBA32F, Fill(_stage.GetLeaves()));
-    ShowBuffer(_tables[Frames], GL_RGBA32F, Fill(_stage.GetFrames()));
-    if (_manner.TellsCutLeaves())
-        ShowBuffer(_tables[Cut], GL_R32UI, Fill(_stage.GetCutLeaves()));
-    if (const GLuint instances = Fill(_instances))
-        for (Call& call : _calls.GetAll())
-            if (call.kind == Call::Instances)
-                call.places.instances = instances;
-    if (!_pieces.empty())
-        ShowBuffer(_tables[PieceList], GL_RGBA32UI, Fill(_pieces));
-    if (areStagedCut) {
-        ShowBuffer(_tables[Points], GL_RGBA32F, staged.points);
-        ShowBuffer(_tables[Corners], GL_R32UI, staged.corners);
-    }
-    return staged;
+    _sent.GetBuffers().GiveBack();
 }
 
 } // namespace QRTInternal

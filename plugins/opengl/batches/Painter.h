@@ -2,12 +2,12 @@
 
 #include "opengl/batches/CallDrawer.h"
 #include "opengl/batches/CallList.h"
+#include "opengl/batches/FacesOfTubes.h"
 #include "opengl/batches/PointCalls.h"
+#include "opengl/batches/SentStage.h"
+#include "opengl/batches/SentView.h"
 #include "opengl/batches/Stage.h"
-#include "opengl/gl/BufferTexture.h"
-#include "opengl/gl/StreamBuffers.h"
 #include "opengl/meshes/ShapeStore.h"
-#include "opengl/targets/NearestDepths.h"
 
 #include <algorithm>
 #include <array>
@@ -20,9 +20,7 @@
 
 namespace QRTInternal {
 
-class CrowdedRods;
 class Picture;
-class ScreenQuad;
 
 /// Draws shapes in the context that was current when it was made.
 ///
@@ -32,12 +30,11 @@ class ScreenQuad;
 class Painter
 {
 public:
-    Painter();
-    ~Painter();
+    Painter() = default;
     Painter(const Painter&) = delete;
     Painter& operator=(const Painter&) = delete;
 
-    const View& GetView() const { return _view; }
+    const View& GetView() const { return _view.Get(); }
     void SetView(const View& view);              ///< draws what was gathered under the last one
     void SetCuts(std::vector<View::Four> table); ///< their tree, whose size stands in the view
 
@@ -51,13 +48,7 @@ public:
     /// Other lines: the planes of faces hide them, up to the next ShowFaceDepths. Behind: only what these hide is wanted.
     /// Apart: lines have depths of their own, see Picture::BeginLines.
     void HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveCuts, bool areLinesApart, bool isBehind = false);
-    /// … by the faces in it. Null: no more. Where they crowd they grow faint. Null: they don't
-    void HideBodyLines(Picture* picture, ScreenQuad* quad, CrowdedRods* crowds)
-    {
-        _picture = picture;
-        _quad = quad;
-        _crowds = crowds;
-    }
+    FacesOfTubes& GetFacesOfTubes() { return _facesOfTubes; }
     /// … or marks, letters, pictures and wide lines stand on faces, which only cover what these have over them.
     void StandOnFaces(GLuint depths);
 
@@ -138,23 +129,14 @@ public:
     void GiveBack(); ///< the picture is done, and the next one may be small: what has its size, or was sent for it
 
     /// A texture that is needed until the next flush only.
-    void DeleteAfterwards(GLuint texture) { _oldTextures.push_back(texture); }
+    void DeleteAfterwards(GLuint texture) { _sent.DeleteAfterwards(texture); }
 
 private:
-    enum Table { Leaves, Frames, Cut, PieceList, Points, Corners, TableCount };
-
     void Gather();
     void EndRound();
-    void UploadView();
     template <class Value>
     void Change(Value& manner, Value value);
     void UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint32_t lineKind, bool areUnderMarks);
-    void SetLinesApart(bool on);
-    static void BindGlass(GLuint depths);
-    std::uint32_t GetViewKind() const; ///< the bits of ProgramKind that follow from the view
-    template <class Row>
-    GLuint Fill(const std::vector<Row>& rows);
-    CallDrawer::Staged Send();
     void BindFaceDepths(GLuint depths) const;
     struct Found ///< among what was gathered
     {
@@ -178,43 +160,25 @@ private:
     }
     void DrawTubes(CallDrawer::Manner manner, const CallDrawer::Staged& staged);
     bool MayBeHighlighted(const Call& call) const;
-    bool SortBodyLines(GLuint depths);
     void TakeCopies(const Pass& pass); ///< of what it reads
     void HideInTruePlace(bool on, bool tellsPlane);
 
-    View _view;
-    std::vector<View::Four> _cuts;
-    bool _viewChanged = true;
+    SentView _view;
     CallDrawer::Manner _manner;
     std::vector<Pass> _passes = {{}};
-    bool _isPlayedForEach = false;   ///< see SetPassesOfPlay
-    Found _found;                    ///< … in the whole stream
-    bool _isInTruePlace = false;     ///< what the view brings a hair nearer
-    bool _areLinesApart = false;     ///< from faces, by their depths
-    bool _knowsGlass = false;        ///< the marks that come now do
-    Picture* _whole = nullptr;       ///< see SetPicture
-    Picture* _picture = nullptr;     ///< whose faces hide the lines of thin bodies
-    ScreenQuad* _quad = nullptr;     ///< … and what copies their depths
-    CrowdedRods* _crowds = nullptr; ///< … and what fades them
-    NearestDepths _nearestDepths;    ///< … before which thin bodies need no test
-    GLuint _bodyLinePixels = 0;      ///< a query: how many they had when they were drawn last
+    bool _isPlayedForEach = false; ///< see SetPassesOfPlay
+    Found _found;                  ///< … in the whole stream
+    Picture* _whole = nullptr;     ///< see SetPicture
+    FacesOfTubes _facesOfTubes;
 
     std::uint32_t _round = 1;
     Stage _stage;
     PointCalls _points;
     CallList _calls{_stage};
+    SentStage _sent;
     CallDrawer _drawer{_stage};
     std::function<void()> _gatherer;
-
-    GLuint _viewBuffer = 0;
-    GLuint _cutBuffer = 0, _cutTable = 0; // made for the first cut
-    GLuint _tables[TableCount] = {};
-    StreamBuffers _buffers;
     ShapeStore _store;
-    std::vector<GLuint> _oldTextures;
-    // Of all calls, while they are sent
-    std::vector<Instance> _instances;
-    std::vector<Piece> _pieces;
 };
 
 } // namespace QRTInternal

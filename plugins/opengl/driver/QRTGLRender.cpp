@@ -58,7 +58,8 @@ QRTGLRender::QRTGLRender(const QRTSupport& support, SupportPicture& picture)
         map->GetColor(DefaultColour, &red, &green, &blue);
     _now->colour = Pack(red, green, blue, 1);
     if (QRTGLContext* const context = picture.GetContext()) {
-        _ownDrawing = std::make_unique<PassDrawing>(context->GetPainter(), context->GetState(), context->GetQuad(), context->GetSections());
+        _ownDrawing = std::make_unique<PassDrawing>(context->GetPainter(), context->GetState(), context->GetQuad(),
+                                                    context->GetSections());
         _drawing = _ownDrawing.get();
     }
 }
@@ -439,9 +440,9 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     // The mean of two normals or depths would stand for a face that isn't there
     const bool isMap = GetRenderMode() == NormalAlphaMap || GetRenderMode() == OcclusionMap;
     CardState::Modify([isMap](DrawState& state) { state.areSamplesApart = !isMap; });
-    _picture->GetContext()->GetPainter().JoinLines(
-        GetSupport()->GetAntiAliasingMode() &&
-        GetSupport()->GetVisuContext()->GetGraphicAcceleration() == QRTAccelerationSoftware);
+    _picture->GetContext()->GetPainter().JoinLines(GetSupport()->GetAntiAliasingMode() &&
+                                                   GetSupport()->GetVisuContext()->GetGraphicAcceleration() ==
+                                                       QRTAccelerationSoftware);
     const bool isLit = !IsLightingDisabled(); // some pictures tell parts by their colours, though the view is lit
     const bool isMain = _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
     _drawing->GetRules() = {
@@ -612,7 +613,7 @@ void QRTGLRender::KeepToOwnPixels(QRTVizElementType type)
     if (!isOther && !(_viewpoint3D->IsMain3DViewpoint() && isOverPicture))
         return;
     _drawing->GetPixels().KeepTo(isOther ? MarkedPixels::Rule{.mark = OfOthers, .marked = OfOthers}
-                                   : MarkedPixels::Rule{.test = GL_EQUAL, .tested = OfOthers});
+                                         : MarkedPixels::Rule{.test = GL_EQUAL, .tested = OfOthers});
     _keepsToOwnPixels = true;
 }
 
@@ -654,8 +655,7 @@ void QRTGLRender::DrawDLL(const ::list<QRTPooledDisplayList>& lists, QRTVizEleme
     }
     if (type == QRTHighlightedInDepth && _hasHighlightsUnderGlass)
         return _drawing->DrawHighlightsUnderGlass(
-            _picture->GetPicture(), [&] { QRTDrawRender::DrawDLL(lists, type); },
-            [&] { DrawGlass(lists); });
+            _picture->GetPicture(), [&] { QRTDrawRender::DrawDLL(lists, type); }, [&] { DrawGlass(lists); });
     if (type == QRTTransparent)
         return DrawGlass(lists);
     QRTDrawRender::DrawDLL(lists, type);
@@ -727,7 +727,8 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
         _drawing->GetScene().SetLeafView(displayList.GetLeafView());
     QRTGLContext& context = *_picture->GetContext();
     _drawing->BeginList(plan, _picture->GetPicture(), context.GetCrowdedRods());
-    if (type == QRTInDepth || type == QRTHighlightedInDepth || (type == QRTHiddenEdges && _drawing->GetRules().marksHiddenEdges))
+    if (type == QRTInDepth || type == QRTHighlightedInDepth ||
+        (type == QRTHiddenEdges && _drawing->GetRules().marksHiddenEdges))
         DrawBordersOfCuts();
     QRTDrawRender::DrawDL(displayList, type);
     if (type == QRTHighlightedInDepth)

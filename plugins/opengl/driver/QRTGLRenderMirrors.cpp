@@ -103,8 +103,8 @@ void QRTGLRender::BeginMirrors()
     } else if (GetRenderMode() == MirroredScene) {
         ShowGlowInMirror();
         _drawing->GetPixels().KeepTo({.test = GL_EQUAL,
-                                .mark = static_cast<GLint>(_mirroring->GetCurrentStencilID()),
-                                .tested = _mirroring->GetStencilBitsMask()});
+                                      .mark = static_cast<GLint>(_mirroring->GetCurrentStencilID()),
+                                      .tested = _mirroring->GetStencilBitsMask()});
         // What lies behind the mirror would stand before the eye
         QRTMathPointf point;
         QRTMathVectorf normal;
@@ -119,7 +119,8 @@ void QRTGLRender::BeginMirrors()
             // … and faces in its plane would flicker. Those that go through it stay whole: one would see into their body
             const std::array<float, 4> plane = _drawing->GetSceneToEye().TurnPlane(point.Data(), normal.Data());
             const auto ofSide = static_cast<float>(side);
-            _drawing->GetScene().SetMirror({ofSide * plane[0], ofSide * plane[1], ofSide * plane[2]}, 2e-4f * towardsEye.Length());
+            _drawing->GetScene().SetMirror({ofSide * plane[0], ofSide * plane[1], ofSide * plane[2]},
+                                           2e-4f * towardsEye.Length());
         }
     } else if (GetRenderMode() == MirrorSmoothing) {
         float width, height;

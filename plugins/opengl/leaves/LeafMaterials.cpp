@@ -1,6 +1,7 @@
 #include "opengl/leaves/LeafMaterials.h"
 
 #include "looks/QRTGraphicMaterial.h"
+#include "opengl/gl/BufferTexture.h"
 #include "opengl/leaves/LeafGroups.h"
 
 #include <utility>

@@ -3,6 +3,7 @@
 #include "fonts/GlyphFilling.h"
 #include "fonts/LetterTable.h"
 #include "opengl/batches/Painter.h"
+#include "opengl/gl/BufferTexture.h"
 #include "opengl/shaders/SheetShaders.h"
 #include "support/QRTCharacterFont.h"
 #include "window/QRTScreenFont.h"

@@ -1,6 +1,7 @@
 #include "opengl/sheets/SheetPainter.h"
 
 #include "opengl/batches/Painter.h"
+#include "opengl/gl/BufferTexture.h"
 #include "opengl/gl/DrawState.h"
 #include "opengl/meshes/Symbols.h"
 #include "opengl/shaders/ShaderTexts.h"

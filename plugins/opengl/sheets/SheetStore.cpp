@@ -1,6 +1,7 @@
 #include "opengl/sheets/SheetStore.h"
 
 #include "opengl/batches/Painter.h"
+#include "opengl/gl/BufferTexture.h"
 #include "opengl/meshes/LetterShapes.h"
 #include "reps2d/QRTSheetRun.h"
 

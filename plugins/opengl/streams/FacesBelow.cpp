@@ -18,10 +18,7 @@ void FacesBelow::BeginStream(int stream, bool areLinesAlone, Picture& picture)
     if (areLinesAlone && stream == QRTInDepth)
         _copy = picture.CopyDepths(_quad);
     const bool showsFaces = areLinesAlone && (stream == QRTInDepth || stream == QRTHiddenEdges);
-    _painter.ShowFaceDepths(isHighlight  ? picture.GetFaces()
-                            : showsFaces ? _copy
-                                         : 0,
-                            stream == QRTHiddenEdges);
+    _painter.ShowFaceDepths(isHighlight ? picture.GetFaces() : showsFaces ? _copy : 0, stream == QRTHiddenEdges);
     _painter.StandOnGlass(isHighlight ? picture.GetFacesAndGlass() : 0);
     if (!_painter.Draws(Pass::Drawn::Marks))
         _areKept = stream == QRTInDepth && std::exchange(_areMarksDrawn, false);
@@ -58,7 +55,7 @@ void FacesBelow::BeginLines(Picture& picture, bool areEdges)
 void FacesBelow::TestLines(Picture& picture, bool areAmongEdges)
 {
     if (!std::exchange(_areAsked, true))
-        _painter.HideUnderFaces(_areKept                                                 ? picture.GetFaces()
+        _painter.HideUnderFaces(_areKept                                                  ? picture.GetFaces()
                                 : _stream == QRTInDepth && (_hasPlanes || _areLinesAlone) ? _copy
                                                                                           : picture.CopyDepths(_quad),
                                 areAmongEdges, _hasCuts && _hasPlanes, picture.AreLinesApart());

@@ -27,7 +27,7 @@ public:
     void EndStream();
 
     // Steps of a plan, see StreamStep
-    bool RecordsPlanes() const { return _records; } ///< surfaces tell theirs now
+    bool RecordsPlanes() const { return _records; }         ///< surfaces tell theirs now
     void RecordPlanes(Picture& picture, bool isOverOthers); ///< no shadow falls on what other views drew then
     void BeginLines(Picture& picture, bool areEdges = false);
     void TestLines(Picture& picture, bool areAmongEdges);
@@ -48,11 +48,11 @@ private:
     Painter& _painter;
     ScreenQuad& _quad;
     int _stream = 0;
-    GLuint _copy = 0;                                              ///< of their depths
+    GLuint _copy = 0; ///< of their depths
     bool _tellsPlanes = false, _hasPlanes = false, _records = false;
     bool _hasCuts = false, _hasOwnDepths = false;
     bool _areLinesAlone = false;
-    bool _areAsked = false;                          ///< in this stream
+    bool _areAsked = false;                        ///< in this stream
     bool _areMarksDrawn = false, _areKept = false; ///< as they were before the marks that came before glass
 };
 

@@ -14,7 +14,11 @@ namespace QRTInternal {
 
 PassDrawing::PassDrawing(Painter& painter, QRTGLStateMachine& state, ScreenQuad& quad,
                          std::shared_ptr<KeptSections> sections)
-    : _painter(painter), _state(state), _quad(quad), _pixels(painter, state), _faces(painter, quad),
+    : _painter(painter),
+      _state(state),
+      _quad(quad),
+      _pixels(painter, state),
+      _faces(painter, quad),
       _cuts(std::move(sections))
 {}
 
@@ -105,7 +109,8 @@ void PassDrawing::ForgetDepths()
 
 void PassDrawing::RecordPlanesOfFaces(Picture& picture, CrowdedRods& rods, bool isOverOthers)
 {
-    _painter.HideBodyLines(_faces.TellsPlanes() ? &picture : nullptr, &_quad, _pixels.DoCrowdsFade() ? &rods : nullptr);
+    _painter.GetFacesOfTubes().Set(_faces.TellsPlanes() ? &picture : nullptr, &_quad,
+                                   _pixels.DoCrowdsFade() ? &rods : nullptr);
     if (!_faces.TellsPlanes() || _faces.RecordsPlanes())
         return;
     _painter.Flush();
@@ -274,7 +279,7 @@ void PassDrawing::EndStream()
     _painter.Flush();
     if (!_isPlayedForPasses)
         _painter.SetPasses({});
-    _painter.HideBodyLines(nullptr, nullptr, nullptr);
+    _painter.GetFacesOfTubes().Set(nullptr, nullptr, nullptr);
     _painter.StayBehindRods(0, 0);
     BringNearer(false);
     CardState::Modify([](DrawState& state) { state.depth.farthest = 1; });

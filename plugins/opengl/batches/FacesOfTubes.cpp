@@ -1,0 +1,68 @@
+#include "opengl/batches/FacesOfTubes.h"
+
+#include "opengl/batches/ShapePrograms.h"
+#include "opengl/shaders/ShaderTexts.h"
+#include "opengl/targets/CrowdedRods.h"
+#include "opengl/targets/Picture.h"
+
+namespace QRTInternal {
+
+FacesOfTubes::FacesOfTubes()
+{
+    glGenQueries(1, &_pixels);
+    Count(true); // none yet
+    Count(false);
+}
+
+FacesOfTubes::~FacesOfTubes()
+{
+    glDeleteQueries(1, &_pixels);
+}
+
+void FacesOfTubes::Set(Picture* picture, ScreenQuad* quad, CrowdedRods* crowds)
+{
+    _picture = picture;
+    _quad = quad;
+    _crowds = crowds;
+}
+
+GLuint FacesOfTubes::CopyDepths()
+{
+    return _picture->CopyDepths(*_quad, true);
+}
+
+bool FacesOfTubes::BeginFading(DrawState::Stencil& stencil)
+{
+    return _crowds && _picture->CopyColours() && _crowds->BeginRods(stencil);
+}
+
+void FacesOfTubes::EndFading(int pixel)
+{
+    _picture->FadeRods(*_crowds, pixel);
+}
+
+void FacesOfTubes::Count(bool on)
+{
+    if (on)
+        glBeginQuery(GL_SAMPLES_PASSED, _pixels);
+    else
+        glEndQuery(GL_SAMPLES_PASSED);
+}
+
+bool FacesOfTubes::Sort(GLuint depths)
+{
+    const int width = _picture->GetWidth(), height = _picture->GetHeight(), many = width * height / 4;
+    GLint isKnown = 0, pixels = 0;
+    glGetQueryObjectiv(_pixels, GL_QUERY_RESULT_AVAILABLE, &isKnown);
+    if (isKnown)
+        glGetQueryObjectiv(_pixels, GL_QUERY_RESULT, &pixels);
+    if (pixels < many)
+        return false;
+    const GLuint nearest = _nearest.Find(depths, width, height);
+    glActiveTexture(GL_TEXTURE0 + SeenTextureUnit);
+    glBindTexture(GL_TEXTURE_2D, nearest);
+    glActiveTexture(GL_TEXTURE0 + PictureUnit);
+    return true;
+}
+
+} // namespace QRTInternal
