@@ -17,7 +17,7 @@ class QRTRep;
 void Paint(QRTRep& part, Color color);
 
 /// Lets one see through all that hangs below a group, and click through it, so that another one stands out. The group keeps its
-/// colours; edges, materials and pictures are left out. With 255 it is as before.
+/// colours; edges, materials and pictures are left out. With 255 it is as before; a group that was glass by itself is then painted again.
 void Fade(QRTRep& group, int alpha = 40);
 
 /// A picture on a part: from this corner along both sides, whose lengths are its size. It shows from where `up` leads to the left of

@@ -38,7 +38,7 @@ public:
     QRTIndicateEvent* GetIndicateEvent(const QRTViewerEvent& event); ///< up to date; stays the indicator's
 
     /// Which parts a rectangle selects: 0 none, 1 those inside, 2 all that it touches, 3 those outside, 4 all
-    /// that aren't inside. Parts are told one by one, not by groups. A part that a section cuts is never inside.
+    /// that reach out of it. Parts are told one by one, not by groups. A part that a section cuts is never inside.
     void SetMultiSelBehavior(int behavior);
     /// How the user selects several parts: 1 by a rectangle, 2 by a polygon round them, 3 by drawing over
     /// them, which tells a part once for each place. SetMultiSelBehavior must come before. The user
