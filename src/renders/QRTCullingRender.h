@@ -113,6 +113,7 @@ public:
     int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT3DBoundingSphere& sphere, const QRTRep& rep,
                    QRTGraphicMaterial* material) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT2DBoundingBox& box, const QRTRep& rep) override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const float* center, float radius, int element) override;
     int IsInside(const QRT3DBoundingSphere& sphere) override;
     int IsToSmall(const QRT3DBoundingSphere& sphere) override;
     int IsSeen(const float* point, const float* normal) override;

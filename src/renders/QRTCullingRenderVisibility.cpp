@@ -86,6 +86,16 @@ int QRTCullingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
     return 1;
 }
 
+/// Faces out of sight close the cut of their solid, too.
+int QRTCullingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const float* center, float radius,
+                                 int element)
+{
+    if (_openCuts.empty())
+        return QRTRepRender::IsDrawable(attributes, center, radius, element);
+    SetCurrentAttribute(attributes);
+    return 1;
+}
+
 /// Lines that lie in the plane of a cut would stay.
 bool QRTCullingRender::IsCutAway(const QRTRep& rep) const
 {
