@@ -1664,6 +1664,39 @@ TEST(CutSolids, HaveABorderWhereLinesAreShown)
             }
 }
 
+/// A text comes before glass, and borders after it.
+TEST(CutSolids, KeepTheirBorderAmongGlassAndTexts)
+{
+    int dark[2] = {};
+    for (const bool hasText : {false, true}) {
+        QRT3DBagRep *const cut = MakeScene({Cut({{{0, 0, 0}, {0, 1, 0}}})}, false, true), *const scene =
+                                                                                              new QRT3DBagRep;
+        auto* const glass = new QRT3DBagRep;
+        glass->SetMatrix(QRT4x4Matrix(QRTMathVectorf(12, 0, 0)));
+        glass->SetTransparentMode(1);
+        glass->SetColorRGBA(0, 0, 0, 100);
+        glass->SetInheritanceMode(QRTInheritance::Alpha);
+        QRT3DRep* const box = Boxes::MakePackedBox();
+        box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        glass->AddChild(*box);
+        scene->AddChild(*cut);
+        scene->AddChild(*glass);
+        if (hasText) {
+            auto* const text = new QRT3DCustomRep(
+                new QRT3DAnnotationTextGP({12, 0, 5}, QRTUnicodeString("Glass"), QRTAnchorBottom, 0, 0),
+                Boxes::edgeLook);
+            text->SetBoundingElement(QRT3DBoundingSphere({12, 0, 5}, 1, 0));
+            scene->AddChild(*text);
+        }
+        const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTParallelProjection, QRTViewMode::Edges);
+        for (int at = 0; at < 3 * Size * Size; at += 3)
+            dark[hasText] += at / 3 % Size < Size / 2 && pixels[at] < 60;
+        scene->Destroy();
+    }
+    EXPECT_GT(dark[0], 40);
+    EXPECT_EQ(dark[1], dark[0]);
+}
+
 /// The plane goes through two edges of a box.
 TEST(CutSolids, HaveTheirBorderOverEdgesThatRunAlongIt)
 {

@@ -126,9 +126,11 @@ std::uint32_t QRTGLRender::FindColourOfEdges()
     return colour;
 }
 
-/// First among the edges; and once more where these are hidden.
+/// First among the edges; and once more where these are hidden. Marks below glass come without any.
 void QRTGLRender::DrawBordersOfCuts()
 {
+    if (_drawing->GetPainter().Draws(Pass::Drawn::Marks))
+        return;
     const bool areHidden = _drawing->GetStream() == QRTHiddenEdges;
     for (KeptSections::Face& face : _drawing->GetSections().GetFaces())
         if (face.hasBorder && (areHidden || !std::exchange(face.isBorderDrawn, true)))
