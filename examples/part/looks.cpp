@@ -34,8 +34,8 @@ void Paint(QRTRep& part, Color color)
     part.SetColor(QRTGraphicAttributeSet::DirectColor);
     part.SetTransparentMode(isClear);
     part.SetColorRGBA(color.red, color.green, color.blue, color.alpha);
-    part.SetInheritanceMode(QRTInheritance::ASMColor |
-                            (isClear ? QRTInheritance::Alpha : QRTInheritance::End(QRTInheritance::Alpha)));
+    part.SetInheritanceMode(QRTInheritance::ASMColor);
+    part.SetInheritanceMode(isClear ? QRTInheritance::Alpha : QRTInheritance::End(QRTInheritance::Alpha));
 }
 
 void Fade(QRTRep& group, int alpha)
