@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <cstring>
 #include <fstream>
-#include <iterator>
+#include <sstream>
 #include <string_view>
 
 namespace {
@@ -41,7 +41,9 @@ std::string_view TakeWord(std::string_view& line)
 template <class Number>
 Number TakeNumber(std::string_view& line)
 {
-    const std::string_view word = TakeWord(line);
+    std::string_view word = TakeWord(line);
+    if (word.starts_with('+'))
+        word.remove_prefix(1);
     Number number{};
     std::from_chars(word.data(), word.data() + word.size(), number); // in every locale
     return number;
@@ -54,15 +56,18 @@ QRTMathPointf TakePoint(std::string_view& line)
 }
 
 /// Text of either kind: "vertex" is a corner of a triangle, "v" a point, and "f" names those round a polygon, from 1 on or, below
-/// 0, from the last one back.
-void ReadText(std::string_view text, Triangles& triangles)
+/// 0, from the last one back. None where a "facet" doesn't end: the file was cut off.
+Triangles ReadText(std::string_view text)
 {
-    Triangles points;
+    Triangles triangles, points;
+    bool isWhole = true;
     while (!text.empty()) {
         std::string_view line = text.substr(0, text.find('\n'));
         text.remove_prefix(std::min(text.size(), line.size() + 1));
         const std::string_view kind = TakeWord(line);
-        if (kind == "vertex")
+        if (kind == "facet" || kind == "endfacet")
+            isWhole = kind == "endfacet";
+        else if (kind == "vertex")
             triangles.push_back(TakePoint(line));
         else if (kind == "v")
             points.push_back(TakePoint(line));
@@ -77,17 +82,29 @@ void ReadText(std::string_view text, Triangles& triangles)
             triangles.insert(triangles.end(), filled.begin(), filled.end());
         }
     }
-    triangles.resize(triangles.size() / 3 * 3);
+    triangles.resize(isWhole ? triangles.size() / 3 * 3 : 0);
+    return triangles;
+}
+
+/// A line that ends with a backslash goes on in the next one.
+void JoinLines(std::string& text)
+{
+    for (const std::string_view end : {"\\\n", "\\\r\n"})
+        for (std::size_t at = 0; (at = text.find(end, at)) != std::string::npos;)
+            text.replace(at, end.size(), end.size(), ' ');
 }
 
 } // namespace
 
 Triangles ReadMesh(const std::string& path)
 {
-    std::ifstream file(path, std::ios::binary);
-    const std::string bytes(std::istreambuf_iterator<char>(file), {});
+    std::ostringstream content;
+    if (!(content << std::ifstream(path, std::ios::binary).rdbuf())) // folders open, but can't be read
+        return {};
+    std::string bytes = std::move(content).str();
     Triangles triangles;
-    if (!ReadBinaryStl(bytes, triangles))
-        ReadText(bytes, triangles);
-    return triangles;
+    if (ReadBinaryStl(bytes, triangles))
+        return triangles;
+    JoinLines(bytes);
+    return ReadText(bytes);
 }

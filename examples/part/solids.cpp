@@ -11,6 +11,7 @@
 #include <map>
 #include <numbers>
 #include <numeric>
+#include <set>
 #include <tuple>
 #include <unordered_map>
 
@@ -24,18 +25,20 @@ QRTMathVectorf GetUnit(const QRTMathVectorf& vector)
 }
 
 /// Above 0 where the way from a over b to c turns to the left: twice the triangle's area.
-float GetTurn(const QRTMathPoint2Df& a, const QRTMathPoint2Df& b, const QRTMathPoint2Df& c)
+double GetTurn(const QRTMathPoint2Df& a, const QRTMathPoint2Df& b, const QRTMathPoint2Df& c)
 {
-    return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
+    const double x = a.x, y = a.y; // floats would round away on which side c lies
+    return (b.x - x) * (c.y - y) - (b.y - y) * (c.x - x);
 }
 
-/// The farther points lie from the origin, the coarser they are.
+/// The farther points lie from the origin, the coarser they are. Files may have some whose places aren't numbers.
 template <class Point>
 float GetReach(const std::vector<Point>& points)
 {
     float reach = 0;
     for (const Point& p : points)
-        reach = std::max(reach, p.DistanceTo({}));
+        if (const float distance = p.DistanceTo({}); std::isfinite(distance))
+            reach = std::max(reach, distance);
     return reach;
 }
 
@@ -58,9 +61,10 @@ public:
         const QRTMathVectorf around(_rounding, _rounding, _rounding);
         const Cell first = GetCell(point - around), last = GetCell(point + around); // mostly the same
         int number = static_cast<int>(_firsts.size());
-        for (float x = first[0]; x <= last[0]; ++x)
-            for (float y = first[1]; y <= last[1]; ++y)
-                for (float z = first[2]; z <= last[2]; ++z)
+        // No cell lies between an infinite place and the next one.
+        for (float x = first[0]; x < last[0] + 1; ++x)
+            for (float y = first[1]; y < last[1] + 1; ++y)
+                for (float z = first[2]; z < last[2] + 1; ++z)
                     for (auto [at, end] = _known.equal_range(GetKey({x, y, z})); at != end; ++at) {
                         const Known& known = at->second;
                         if (known.point == point)
@@ -159,12 +163,15 @@ public:
         for (std::size_t i = 0, tried = 0; _loop.size() > 2; ++i, ++tried) {
             const std::size_t ear = i % _loop.size();
             if (tried >= _loop.size()) {
-                least = least > 1e-6f ? least / 10 : -1; // none at all: its lines cross
+                least = least > 1e-12f ? least / 10 : -1; // none at all: its lines cross
                 tried = 0;
             }
-            if (least >= 0 && !IsEar(ear, least))
+            const int a = At(ear, -1), b = At(ear, 0), c = At(ear, 1);
+            const bool hasArea = a != b && a != c; // else the loop stays there, or turns back
+            if (hasArea && least >= 0 && !IsEar(ear, least))
                 continue;
-            triangles.insert(triangles.end(), {At(ear, -1), At(ear, 0), At(ear, 1)});
+            if (hasArea)
+                triangles.insert(triangles.end(), {a, b, c});
             _loop.erase(_loop.begin() + static_cast<std::ptrdiff_t>(ear));
             tried = 0;
         }
@@ -177,7 +184,7 @@ private:
     {
         return std::tie(_points[a].x, _points[a].y) < std::tie(_points[b].x, _points[b].y);
     }
-    float GetTurn(int a, int b, int c) const { return ::GetTurn(_points[a], _points[b], _points[c]); }
+    double GetTurn(int a, int b, int c) const { return ::GetTurn(_points[a], _points[b], _points[c]); }
 
     float GetSquare(int a, int b) const { return _points[a].SquaredDistanceTo(_points[b]); }
 
@@ -305,16 +312,19 @@ std::vector<Ring> GetRings(const Outline& points, const std::vector<QRTMathPoint
 
 using Segment = std::pair<int, int>; // between two points
 
-/// Takes segments that go on from each other, as a line through its points.
-std::vector<int> TakeLine(std::vector<Segment>& segments)
+/// Takes segments that go on from each other, as a line through its points. Each stands there in both directions.
+std::vector<int> TakeLine(std::set<Segment>& segments)
 {
-    std::vector<int> line{segments.back().first, segments.back().second};
-    segments.pop_back();
+    std::vector<int> line{segments.begin()->first};
     for (int end = 0; end < 2; ++end) {
-        const auto goesOn = [&](const Segment& s) { return s.first == line.back() || s.second == line.back(); };
-        for (auto next = segments.begin(); (next = std::ranges::find_if(segments, goesOn)) != segments.end();) {
-            line.push_back(next->first == line.back() ? next->second : next->first);
-            segments.erase(next);
+        for (;;) {
+            const auto next = segments.lower_bound({line.back(), 0});
+            if (next == segments.end() || next->first != line.back())
+                break;
+            const auto [from, to] = *next;
+            segments.erase({from, to});
+            segments.erase({to, from});
+            line.push_back(to);
         }
         std::ranges::reverse(line);
     }
@@ -388,10 +398,11 @@ public:
     /// After the faces, whose vertices they name.
     void AddEdges(QRTSurfacicRep& body)
     {
-        std::map<std::pair<int, int>, std::vector<Segment>> borders; // between two surfaces each
+        std::map<std::pair<int, int>, std::set<Segment>> borders; // between two surfaces each
         for (const auto& [segment, sides] : _sides)
             if (!IsSmooth(sides))
-                borders[std::minmax(FindSurface(sides.front()), FindSurface(sides.back()))].push_back(segment);
+                borders[std::minmax(FindSurface(sides.front()), FindSurface(sides.back()))].insert(
+                    {segment, {segment.second, segment.first}});
         for (auto& [pair, segments] : borders) {
             const Surface &first = _surfaces[pair.first], &second = _surfaces[pair.second];
             while (!segments.empty()) {
@@ -579,11 +590,13 @@ Outline MakeCircle(float radius, QRTMathPoint2Df center, int steps)
 
 Triangles Fill(const std::vector<QRTMathPointf>& polygon)
 {
-    if (polygon.size() < 4)
-        return polygon.size() == 3 ? polygon : Triangles();
     QRTMathVectorf normal;
     for (std::size_t i = 2; i < polygon.size(); ++i)
         normal += (polygon[i - 1] - polygon[0]) ^ (polygon[i] - polygon[0]);
+    if (!std::isnormal(normal.Length()))
+        return {}; // it has no area, or some place isn't a number
+    if (polygon.size() == 3)
+        return polygon;
     const bool isAlongX = std::abs(normal.x) > std::abs(normal.y);
     const QRTMathVectorf right = GetUnit((isAlongX ? QRTMathVectorf(0, 1, 0) : QRTMathVectorf(1, 0, 0)) ^ normal),
                          up = GetUnit(normal ^ right);

@@ -108,6 +108,10 @@ TEST(Polygons, AreFilledUpToTheirBorder)
         {"a comb",
          {{0, 0}, {5, 0}, {5, 9}, {4, 9}, {4, 1}, {3, 1}, {3, 9}, {2, 9}, {2, 1}, {1, 1}, {1, 9}, {0, 9}},
          29},
+        {"an angle whose corners come twice",
+         {{0, 4}, {0, 4}, {0, 0}, {0, 0}, {4, 0}, {4, 0}, {4, 1}, {4, 1}, {1, 1}, {1, 1}, {1, 4}, {1, 4}, {0, 4}},
+         7},
+        {"a square from which a line sticks out", {{0, 0}, {4, 0}, {7, 1}, {4, 0}, {4, 4}, {0, 4}}, 16},
     };
     for (const auto& [what, polygon, area] : cases) {
         std::vector<QRTMathPointf> flat, upright;
@@ -122,6 +126,22 @@ TEST(Polygons, AreFilledUpToTheirBorder)
         reached = GetCoveredArea(upright);
         EXPECT_NEAR(reached, area, 1e-4) << what << ", upright";
     }
+}
+
+TEST(Polygons, AreFilledWhereRoundingLiftsACornerOffALineOfOthers)
+{
+    const Triangles stair = Fill({{-0.791653872f, 1.82940257f, 0.163004309f},
+                                  {0, 0, 0},
+                                  {-28.4503899f, -12.3115931f, 0},
+                                  {-32.4086571f, -3.16458035f, 0.815021515f},
+                                  {-22.3133602f, 1.20404959f, 0.815021515f},
+                                  {-24.6883202f, 6.6922574f, 1.30403447f},
+                                  {-10.0042486f, 13.046628f, 1.30403447f},
+                                  {-4.46267176f, 0.240809903f, 0.163004309f}});
+    double area = 0;
+    for (std::size_t i = 0; i < stair.size(); i += 3)
+        area += ((stair[i + 1] - stair[i]) ^ (stair[i + 2] - stair[i])).Length() / 2;
+    EXPECT_NEAR(area, 374, 0.01);
 }
 
 TEST(Solids, KeepTheirOutlineWhenTheyGoDown)
@@ -196,5 +216,27 @@ TEST(Solids, OfAModellerKeepItsFacesAndEdges)
     EXPECT_TRUE(lies(0, 0, 1)) << "between both faces";
     EXPECT_TRUE(lies(1, 1, 1)) << "at the end of one";
     EXPECT_EQ(body->GeomEdge(2)->GetSize(), 2) << "some face keeps what is rounded otherwise";
+    body->Destroy();
+}
+
+TEST(Solids, TakePlacesThatAreNoNumbersAndNumbersNearNothing)
+{
+    const Triangles triangles[] = {
+        {{0, NAN, 0}, {10, NAN, 0}, {0, NAN, 10}},
+        {{0, INFINITY, 0}, {10, INFINITY, 0}, {0, INFINITY, 10}},
+        {{1e-40f, 1e-40f, 1e-40f}, {2e-40f, 1e-40f, 1e-40f}, {1e-40f, 2e-40f, 1e-40f}},
+    };
+    for (const Triangles& points : triangles) {
+        QRTSurfacicRep* const ofTriangles = MakeBody(points, {200, 130, 60});
+        QRTSurfacicRep* const ofFaces = MakeBody({Face{points, {}, {0, 1, 2}}}, {}, {200, 130, 60});
+        EXPECT_EQ(ofTriangles->GeomNumberOfFaces(), 0);
+        EXPECT_EQ(ofFaces->GeomNumberOfFaces(), 1) << "as it came";
+        ofTriangles->Destroy();
+        ofFaces->Destroy();
+    }
+    Triangles box = Extrude({{0, 0}, {4, 0}, {4, 4}, {0, 4}}, 4);
+    box.insert(box.end(), {{0, 0, 0}, {0, INFINITY, 0}, {4, 0, 0}});
+    QRTSurfacicRep* const body = MakeBody(box, {200, 130, 60});
+    EXPECT_EQ(body->GeomNumberOfFaces(), 6) << "beside a point at no place";
     body->Destroy();
 }
