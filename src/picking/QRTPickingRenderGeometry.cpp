@@ -218,12 +218,9 @@ int QRTPickingRender::PickLine3D(const float* a, const float* b, float dimension
 
 float QRTPickingRender::GetDeterminant(const QRTMathVectorf& normal) const
 {
-    constexpr double Smallest = 1e-15;
     const float determinant = normal * _ray;
-    if (_toleranceScale == 1)
-        return std::abs(determinant) <= Smallest ? 0 : determinant;
     const double angle = QRTGetDefaultTolerance().angle,
-                 squares = double{normal.SquaredLength()} * _ray.SquaredLength();
+                 squares = QRTMathVector(normal).SquaredLength() * QRTMathVector(_ray).SquaredLength();
     return angle * angle * squares >= double{determinant} * determinant ? 0 : determinant;
 }
 

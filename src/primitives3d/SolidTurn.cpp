@@ -14,8 +14,10 @@
 #include "primitives3d/SolidWalls.h"
 #include "primitives3d/WallNormals.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
 #include "system/As.h"
+#include "tessellation/QRTSurfacicRep.h"
 
 #include <algorithm>
 #include <cmath>
@@ -260,6 +262,16 @@ SolidTurn GetSolidTurn(std::span<const QRTLeafPiece> pieces, unsigned changeCoun
     return turn;
 }
 
+/// Of an element. It tells whether a face belongs to a solid.
+QRTGraphicAttributeSet GetLook(const QRTRep& body, int number)
+{
+    if (const auto* const custom = As<QRT3DCustomRep>(&body))
+        return custom->GetAttribut(number);
+    const auto* const faces = As<QRTSurfacicRep>(&body);
+    const QRTGraphicAttributeSet* const look = faces ? faces->GetGraphicAttribut(number) : nullptr;
+    return look ? *look : QRTGraphicAttributeSet();
+}
+
 } // namespace
 
 SolidTurn GetSolidTurn(std::span<const QRTLeafPiece> pieces)
@@ -284,7 +296,7 @@ bool GetHeldFaces(const QRTRep& body, QRTLeafContent& content)
     bool areAll = true;
     for (int i = 0; QRTGraphicPrimitive* const held = holder.GetGeomElement(i); ++i) {
         if (held->IsAKindOf(QRT3DFaceGP::MetaObject()))
-            content.pieces.push_back({held, QRTDrawFace3D, 0, {}});
+            content.pieces.push_back({held, QRTDrawFace3D, 0, GetLook(body, i)});
         else
             areAll &= held->IsAKindOf(QRT3DEdgeGP::MetaObject()) != 0; // these lie on the faces
     }

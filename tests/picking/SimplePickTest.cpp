@@ -831,6 +831,36 @@ TEST(SimplePick, FindsTheFaceOfEachCut)
             }
 }
 
+/// One sees into it, and what lies in the plane.
+TEST(SimplePick, FindsNoCutOfAShellWhetherItIsEditedOrNot)
+{
+    const float place[] = {0, 0, 1}, kept[] = {0, 0, -1};
+    const int unused = 0;
+    const auto filter = QRTRef<QRTVisClippingFilter>::Take(QRTVisClippingFilter::Create(1, place, kept, &unused));
+    for (const int isEdited : {0, 1}) {
+        PickedView view;
+        auto& scene = view.Add(new QRT3DFilterBagRep);
+        scene.AddFilter(filter.Get());
+        auto* const shell = new QRTSurfacicRep;
+        const int corners[] = {0, 3, 9, 0, 9, 6};
+        for (int i = 0; i < 6; ++i) {
+            float points[12];
+            for (int k = 0; k < 4; ++k)
+                std::copy_n(&Boxes::vertices[3 * Boxes::corners[i][k]], 3, points + 3 * k);
+            shell->AddGeomFace(
+                new QRT3DFaceGP(points, 12, Boxes::normals[i], 3, corners, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
+                new QRTGraphicAttributeSet(Boxes::GetLook(QRTGraphicAttributeSet::SurfaceType, 200, 120, 40)));
+        }
+        shell->SetBoundingElement({{}, 7, 0});
+        shell->SetEditMode(isEdited);
+        scene.AddChild(*shell);
+        ASSERT_GT(view.Pick({0.3f, 0.6f, 1}, 0.01f).GetPathCount(), 0) << isEdited;
+        EXPECT_NEAR(GetBest(view.hits)->GetGlobalIntersection().z, -2, 0.01) << isEdited;
+        EXPECT_TRUE(GetBest(view.hits)->HasSubElement()) << isEdited;
+    }
+}
+
 /// As in pictures: the face of its cut covers that of another one, which ends in the plane.
 TEST(SimplePick, FindsTheSolidThatIsCutWhereAnotherEndsInThePlane)
 {
@@ -942,22 +972,25 @@ TEST(SimplePick, FindsNothingOfWhatACutTakesFromAModelInMetres)
     }
 }
 
-TEST(SimplePick, FindsSmallFacesBelowAToleranceScale)
+TEST(SimplePick, FindsFacesHoweverSmall)
 {
-    const float vertices[] = {0, 0, 0, 0.0005f, 0, 0, 0, 0.0005f, 0};
-    const int corners[] = {0, 3, 6};
-    PickedView view;
-    auto& scene = view.Add(new QRT3DFilterBagRepWithToleranceScale);
-    scene.SetToleranceScale(0.001f);
-    auto* const body = new QRTSurfacicRep;
-    auto* const face = new QRT3DFaceGP(vertices, 9, nullptr, 0, corners, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
-                                       nullptr, 0, char{1});
-    body->AddGeomFace(face, new QRTGraphicAttributeSet(Boxes::faceLook));
-    body->SetBoundingElement({QRTMathPointf(face->GetSphereCenter()), face->GetSphereRadius(), 0});
-    scene.AddChild(*body);
-    view.camera->Set({0, 0, 0.01f}, {0, 0, -1}, {0, 1, 0});
-    view.camera->SetTarget({0, 0, 0});
-    EXPECT_EQ(view.Pick({0.0001f, 0.0001f, 0}, 0.01f).GetPathCount(), 1);
+    constexpr float Micrometre = 1e-6f; // of a model in metres
+    for (const auto& [size, toleranceScale] : {std::pair(500 * Micrometre, 0.001f), {2 * Micrometre, 1.f}}) {
+        const float vertices[] = {0, 0, 0, size, 0, 0, 0, size, 0};
+        const int corners[] = {0, 3, 6};
+        PickedView view;
+        auto& scene = view.Add(new QRT3DFilterBagRepWithToleranceScale);
+        scene.SetToleranceScale(toleranceScale);
+        auto* const body = new QRTSurfacicRep;
+        auto* const face = new QRT3DFaceGP(vertices, 9, nullptr, 0, corners, 1, nullptr, 0, nullptr, nullptr, 0,
+                                           nullptr, nullptr, 0, char{1});
+        body->AddGeomFace(face, new QRTGraphicAttributeSet(Boxes::faceLook));
+        body->SetBoundingElement({QRTMathPointf(face->GetSphereCenter()), face->GetSphereRadius(), 0});
+        scene.AddChild(*body);
+        view.camera->Set({0, 0, 20 * size}, {0, 0, -1}, {0, 1, 0});
+        view.camera->SetTarget({0, 0, 0});
+        EXPECT_EQ(view.Pick({size / 5, size / 5, 0}, 0.01f).GetPathCount(), 1) << size;
+    }
 }
 
 /// As through its other faces: the wall behind it follows. A block of glass may have an opaque one.
