@@ -403,7 +403,7 @@ private:
         for (const CutFace::Side& side : border)
             known.insert(getLine(side.from, side.to));
         const CutFace::Line shown = border.empty() ? CutFace::Outline : border.front().line;
-        FindContours(border, QRTInternal::ContourMaker::Gap).ForEach([&](std::span<const QRTMathPointf> contour) {
+        FindContours(border, QRTInternal::ContourMaker::Gap).closed.ForEach([&](std::span<const QRTMathPointf> contour) {
             for (std::size_t i = 0; i < contour.size(); ++i) {
                 const QRTMathVectorf from(contour[i].Data()), to(contour[(i + 1) % contour.size()].Data());
                 if (!known.contains(getLine(from, to)))
@@ -542,7 +542,7 @@ private:
             border.insert(std::minmax({builder.AddPoint(side.from), builder.AddPoint(side.to)}));
         std::vector<std::uint32_t> numbers;
         std::vector<std::int32_t> sizes;
-        FindContours(face.border, 0).ForEach([&](std::span<const QRTMathPointf> contour) {
+        FindContours(face.border, 0).closed.ForEach([&](std::span<const QRTMathPointf> contour) {
             for (const QRTMathPointf& point : contour)
                 numbers.push_back(builder.AddPoint(QRTMathVectorf(point.Data())));
             sizes.push_back(static_cast<std::int32_t>(contour.size()));

@@ -171,9 +171,11 @@ void SectionFaceFinder::CutAt(const Solid& solid, bool looksUp, std::vector<Sect
 SectionFaceFinder::Part SectionFaceFinder::Fill() const
 {
     Part part;
-    const Contours& contours = _cut.contours;
-    for (std::size_t i = 0; i < contours.loose.size(); i += 2)
-        part.border.push_back({contours.loose[i], contours.loose[i + 1], Kind::End});
+    const auto& [contours, loose] = _cut.contours;
+    loose.ForEach([&](std::span<const QRTMathPointf> line) {
+        for (std::size_t i = 1; i < line.size(); ++i)
+            part.border.push_back({line[i - 1], line[i], Kind::End});
+    });
     if (contours.ends.empty())
         return part;
     const QRTMathPlane plane(QRTMathPoint(contours.points.front()), _cut.outwards);

@@ -3,37 +3,113 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <limits>
 #include <numeric>
 #include <utility>
 
 namespace QRTInternal {
 
-void Contours::Clear()
+namespace {
+
+/// Where a line may go on from a point, so that it passes by all others on its way within a hair.
+class Sleeve
+{
+public:
+    Sleeve(const QRTMathVectorf& normal, float hair) : _normal(normal), _hair(hair) {}
+
+    void Begin(const QRTMathPointf& point)
+    {
+        _from = point;
+        _farthest = 0;
+        _left = std::numeric_limits<float>::infinity();
+        _right = -_left;
+    }
+    bool GoesOnTo(const QRTMathPointf& point)
+    {
+        const QRTMathVectorf way = point - _from;
+        if (_farthest == 0) {
+            const float length = way.Length();
+            if (length <= _hair)
+                return true;
+            _along = way / length;
+            _aside = _normal ^ _along;
+        }
+        const float along = way * _along, aside = way * _aside;
+        if (along <= _farthest || aside < _right * along || aside > _left * along)
+            return false;
+        _farthest = along;
+        _left = std::min(_left, (aside + _hair) / along);
+        _right = std::max(_right, (aside - _hair) / along);
+        return true;
+    }
+
+private:
+    const QRTMathVectorf _normal;
+    const float _hair;
+    QRTMathPointf _from;
+    QRTMathVectorf _along, _aside;
+    float _farthest = 0, _left = 0, _right = 0;
+};
+
+/// What lies farthest from any point is a corner.
+void BeginAtCorner(std::span<QRTMathPointf> contour)
+{
+    const QRTMathPointf from = contour.front();
+    std::ranges::rotate(contour, std::ranges::max_element(contour, {}, [&](const QRTMathPointf& point) {
+                            return (point - from).SquaredLength();
+                        }));
+}
+
+} // namespace
+
+void Polylines::Clear()
 {
     points.clear();
     ends.clear();
-    loose.clear();
 }
 
-void Contours::DropStraightOn()
+void Polylines::DropStraightOn(const QRTMathVectorf& normal, float hair, bool areClosed)
 {
-    constexpr float Straight = 1e-6f; // of the longer way
+    Sleeve sleeve(normal, hair);
     std::size_t first = 0, kept = 0;
-    for (std::uint32_t& end : ends) {
-        const std::size_t begin = kept;
-        const QRTMathPointf next = points[first]; // may be written over
-        for (std::size_t i = first; i < end; ++i) {
-            const QRTMathPointf point = points[i], after = i + 1 < end ? points[i + 1] : next;
-            const QRTMathVectorf way = point - (kept > begin ? points[kept - 1] : points[end - 1]), on = after - point;
-            const float along = way * on, area = (way ^ on).Length();
-            if (along > 0 && area <= Straight * std::max(way.SquaredLength(), on.SquaredLength()))
-                continue;
-            points[kept++] = point;
-        }
+    std::vector<std::uint32_t> endsOfKept;
+    for (const std::uint32_t end : ends) {
+        const std::span line = std::span(points).subspan(first, end - first);
         first = end;
-        end = static_cast<std::uint32_t>(kept);
+        if (areClosed)
+            BeginAtCorner(line);
+        const std::size_t begin = kept;
+        const QRTMathPointf start = line.front(); // may be written over
+        points[kept++] = start;
+        sleeve.Begin(start);
+        for (std::size_t i = 1; i < line.size() + areClosed; ++i) {
+            if (sleeve.GoesOnTo(i < line.size() ? line[i] : start))
+                continue;
+            points[kept++] = line[i - 1];
+            sleeve.Begin(line[i - 1]);
+            sleeve.GoesOnTo(i < line.size() ? line[i] : start);
+        }
+        if (!areClosed)
+            points[kept++] = line.back();
+        if (kept < begin + (areClosed ? 3 : 2))
+            kept = begin;
+        else
+            endsOfKept.push_back(static_cast<std::uint32_t>(kept));
     }
     points.resize(kept);
+    ends = std::move(endsOfKept);
+}
+
+void Contours::Clear()
+{
+    closed.Clear();
+    loose.Clear();
+}
+
+void Contours::DropStraightOn(const QRTMathVectorf& normal, float hair)
+{
+    closed.DropStraightOn(normal, hair, true);
+    loose.DropStraightOn(normal, hair, false);
 }
 
 void ContourMaker::Add(const QRTMathPointf& from, const QRTMathPointf& to)
@@ -55,9 +131,10 @@ int ContourMaker::Make(Contours& contours, float widestGap)
     MakeChains();
     for (const Chain& chain : _chains)
         if (!chain.isOpen) {
-            const std::size_t first = contours.points.size();
-            contours.points.insert(contours.points.end(), _points.begin() + chain.first, _points.begin() + chain.last);
-            AddContour(contours, first, chain.length < 0);
+            std::vector<QRTMathPointf>& points = contours.closed.points;
+            const std::size_t first = points.size();
+            points.insert(points.end(), _points.begin() + chain.first, _points.begin() + chain.last);
+            AddContour(contours.closed, first, chain.length < 0);
         }
     std::erase_if(_chains, [](const Chain& chain) { return !chain.isOpen; });
     if (_chains.empty())
@@ -220,31 +297,27 @@ void ContourMaker::AddJoined(Contours& contours)
         for (std::uint32_t start = 0; start < _partners.size(); ++start) {
             if (areDone[start / 2] || (areLoose && _partners[start] != None))
                 continue;
-            const std::size_t first = contours.points.size();
+            Polylines& lines = areLoose ? contours.loose : contours.closed;
+            const std::size_t first = lines.points.size();
             float onwards = 0;
             for (std::uint32_t end = start; end != None && !areDone[end / 2]; end = _partners[end ^ 1]) {
                 areDone[end / 2] = true;
                 const Chain& chain = _chains[end / 2];
                 onwards += end % 2 ? -chain.length : chain.length;
-                const std::size_t before = contours.points.size();
-                contours.points.insert(contours.points.end(), _points.begin() + chain.first,
-                                       _points.begin() + chain.last);
+                const std::size_t before = lines.points.size();
+                lines.points.insert(lines.points.end(), _points.begin() + chain.first, _points.begin() + chain.last);
                 if (end % 2)
-                    std::reverse(contours.points.begin() + static_cast<std::ptrdiff_t>(before), contours.points.end());
+                    std::reverse(lines.points.begin() + static_cast<std::ptrdiff_t>(before), lines.points.end());
             }
-            if (!areLoose) {
-                AddContour(contours, first, onwards < 0);
-                continue;
-            }
-            for (std::size_t i = first + 1; i < contours.points.size(); ++i)
-                if (contours.points[i - 1] != contours.points[i])
-                    contours.loose.insert(contours.loose.end(), {contours.points[i - 1], contours.points[i]});
-            contours.points.resize(first);
+            if (areLoose)
+                lines.ends.push_back(static_cast<std::uint32_t>(lines.points.size()));
+            else
+                AddContour(lines, first, onwards < 0);
         }
 }
 
 /// From that point on, unless nothing lies in it.
-void ContourMaker::AddContour(Contours& contours, std::size_t first, bool isTurned) const
+void ContourMaker::AddContour(Polylines& contours, std::size_t first, bool isTurned)
 {
     std::vector<QRTMathPointf>& points = contours.points;
     const auto begin = points.begin() + static_cast<std::ptrdiff_t>(first);

@@ -12,12 +12,11 @@
 
 namespace QRTInternal {
 
-/// Lines round something, each closed one with the inside on its left.
-struct Contours
+/// Ways from point to point, one behind the other.
+struct Polylines
 {
     std::vector<QRTMathPointf> points;
-    std::vector<std::uint32_t> ends;  ///< where each contour ends among the points
-    std::vector<QRTMathPointf> loose; ///< of lines that surround nothing: two points each
+    std::vector<std::uint32_t> ends; ///< where each one ends among the points
 
     template <class Use>
     void ForEach(Use use) const ///< with the points of each
@@ -29,7 +28,17 @@ struct Contours
         }
     }
     void Clear();
-    void DropStraightOn(); ///< points between two others on one line
+    /// Leaves out points that lie straight between others of their way, or so near to that. All lie in a plane with this normal.
+    void DropStraightOn(const QRTMathVectorf& normal, float hair, bool areClosed);
+};
+
+struct Contours
+{
+    Polylines closed; ///< round something, which lies on their left: the last point leads to the first
+    Polylines loose;  ///< that surround nothing
+
+    void Clear();
+    void DropStraightOn(const QRTMathVectorf& normal, float hair);
 };
 
 /// Makes contours of lines that follow each other, as the triangles of a body leave them in a plane. Where ends are equal one goes
@@ -71,7 +80,7 @@ private:
     void FindJoints(float reach, bool isAnyWay, std::vector<std::uint32_t>& loose);
     int Join(float widestGap);
     void AddJoined(Contours& contours);
-    void AddContour(Contours& contours, std::size_t first, bool isTurned) const;
+    static void AddContour(Polylines& contours, std::size_t first, bool isTurned);
     const QRTMathPointf& GetEnd(std::uint32_t end) const;
 
     std::vector<QRTMathPointf> _ends; // of lines: where each begins, and where it ends

@@ -27,7 +27,7 @@ bool SolidCut::Holds(const QRTMathPoint& inPlane) const
     const int axis = size.x >= std::max(size.y, size.z) ? 0 : size.y >= size.z ? 1 : 2; // along which one looks
     const int u = (axis + 1) % 3, v = (axis + 2) % 3;
     int turns = 0;
-    contours.ForEach([&](std::span<const QRTMathPointf> contour) {
+    contours.closed.ForEach([&](std::span<const QRTMathPointf> contour) {
         for (std::size_t i = 0; i < contour.size(); ++i) {
             const QRTMathPointf &a = contour[i], &b = contour[i + 1 < contour.size() ? i + 1 : 0];
             const bool isOver = a[v] > point[v];
@@ -185,17 +185,17 @@ void SolidCutter::Finish(SolidCut& cut)
     const int gaps = Cut(0, cut.contours);
     const float lift = std::min(Beside * _maker.GetSize(), _reach - _hair);
     if (gaps > 0 && Cut(lift, _other) < gaps) {
-        for (std::vector<QRTMathPointf>* const points : {&_other.points, &_other.loose})
+        for (std::vector<QRTMathPointf>* const points : {&_other.closed.points, &_other.loose.points})
             for (QRTMathPointf& point : *points)
                 point -= _up * lift;
         std::swap(cut.contours, _other);
     }
-    cut.contours.DropStraightOn();
+    cut.contours.DropStraightOn(_up, _hair);
     if (!_walls.empty())
-        cut.contours.ForEach(
+        cut.contours.closed.ForEach(
             [&](std::span<const QRTMathPointf> contour) { cut.areWalls.push_back(EndsAtWall(contour)); });
     if (cut.isTouched)
-        cut.contours.loose.clear();
+        cut.contours.loose.Clear();
 }
 
 /// It goes on inwards from wherever one looks, as a few places tell.

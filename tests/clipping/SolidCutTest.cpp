@@ -103,7 +103,7 @@ double GetArea(const SolidCut& cut)
     double area = 0;
     if (cut.isTouched) // nothing of it went
         return area;
-    cut.contours.ForEach([&](std::span<const QRTMathPointf> contour) {
+    cut.contours.closed.ForEach([&](std::span<const QRTMathPointf> contour) {
         for (std::size_t i = 2; i < contour.size(); ++i)
             area += (QRTMathVector(QRTMathVectorf(contour[i - 1] - contour[0])) ^
                      QRTMathVector(QRTMathVectorf(contour[i] - contour[0]))) *

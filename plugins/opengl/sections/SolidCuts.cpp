@@ -7,8 +7,10 @@
 #include "threads/ForAll.h"
 
 #include <algorithm>
+#include <atomic>
 #include <bit>
 #include <cmath>
+#include <thread>
 #include <utility>
 
 namespace QRTInternal {
@@ -207,14 +209,15 @@ void SolidCuts::Find()
         ends.push_back(i + 1);
         corners = 0;
     }
-    ForAll(ends.size(), [&](std::size_t some) {
-        SectionFaceFinder finder;
-        for (std::size_t i = some > 0 ? ends[some - 1] : 0; i < ends[some]; ++i)
-            _new[i]->Find(finder);
+    _finders.resize(std::max(std::thread::hardware_concurrency(), 1u));
+    std::atomic<std::size_t> next = 0;
+    ForAll(std::min(_finders.size(), ends.size()), [&](std::size_t number) {
+        for (std::size_t some; (some = next++) < ends.size();)
+            for (std::size_t i = some > 0 ? ends[some - 1] : 0; i < ends[some]; ++i)
+                _new[i]->Find(_finders[number]);
     });
-    SectionFaceFinder finder;
     for (Known* const known : shapes)
-        known->Find(finder);
+        known->Find(_finders.front());
     for (const Known* const known : large)
         _spheres[GetHash(known->solid.walls)] = known->sphere;
     _new.clear();

@@ -32,7 +32,7 @@ struct PlaneSlice
 /// Boxes over the triangles of a large face, so that a ray is tested against a few of them:
 ///
 ///     groups of 8   ─┬─────────┬ …          until one holds all
-///     blocks         ▦▦▦▦▦▦▦▦  ▦▦▦▦▦▦▦▦ …   of 64 triangles that follow each other in the face
+///     blocks         ▦▦▦▦▦▦▦▦  ▦▦▦▦▦▦▦▦ …   of 16 triangles that follow each other in the face
 ///
 /// Neighbours in a face mostly lie together, and nothing is moved. Where they don't, as in data from scanners, the blocks
 /// take them in an order of their own, which costs 4 bytes a triangle.
@@ -72,7 +72,7 @@ public:
     }
 
 private:
-    static constexpr std::size_t BlockSize = 64, GroupSize = 8, FromTriangles = 256;
+    static constexpr std::size_t BlockSize = 16, GroupSize = 8, FromTriangles = 256;
 
     struct Box
     {
