@@ -403,13 +403,14 @@ private:
         for (const CutFace::Side& side : border)
             known.insert(getLine(side.from, side.to));
         const CutFace::Line shown = border.empty() ? CutFace::Outline : border.front().line;
-        FindContours(border, QRTInternal::ContourMaker::Gap).closed.ForEach([&](std::span<const QRTMathPointf> contour) {
-            for (std::size_t i = 0; i < contour.size(); ++i) {
-                const QRTMathVectorf from(contour[i].Data()), to(contour[(i + 1) % contour.size()].Data());
-                if (!known.contains(getLine(from, to)))
-                    border.push_back({_shape.isInsideOut ? to : from, _shape.isInsideOut ? from : to, shown});
-            }
-        });
+        FindContours(border, QRTInternal::ContourMaker::Gap)
+            .closed.ForEach([&](std::span<const QRTMathPointf> contour) {
+                for (std::size_t i = 0; i < contour.size(); ++i) {
+                    const QRTMathVectorf from(contour[i].Data()), to(contour[(i + 1) % contour.size()].Data());
+                    if (!known.contains(getLine(from, to)))
+                        border.push_back({_shape.isInsideOut ? to : from, _shape.isInsideOut ? from : to, shown});
+                }
+            });
     }
 
     /// What shows where two cut faces meet.

@@ -225,6 +225,35 @@ TEST(SolidCut, HasAllThatTheSolidFills)
                 << off << " off, by a plane at " << angle;
 }
 
+TEST(SolidCut, GoesStraightFromCornerToCorner)
+{
+    constexpr int Count = 400;
+    Mesh mesh;
+    mesh.AddBox({0, 0, 0}, {4, 3, 2});
+    for (const int side : {3, 2}) { // each as many strips
+        mesh.DropSide(side);
+        const auto y = static_cast<float>(side == 2 ? 0 : 3);
+        for (int i = 0; i < Count; ++i) {
+            const float from = 4.f * static_cast<float>(i) / Count, to = 4.f * static_cast<float>(i + 1) / Count;
+            side == 2 ? mesh.AddSide({from, y, 0}, {to, y, 0}, {to, y, 2}, {from, y, 2})
+                      : mesh.AddSide({from, y, 0}, {from, y, 2}, {to, y, 2}, {to, y, 0});
+        }
+    }
+    const QRTMathVector askew(0.1, 0.2, 1);
+    SolidCut cut = mesh.Cut({2, 1, 1}, askew);
+    EXPECT_EQ(cut.contours.closed.points.size(), 4);
+    EXPECT_NEAR(GetArea(cut), 12 * askew.Length(), 1e-3);
+
+    Mesh sheet;
+    for (int i = 0; i < Count; ++i) {
+        const float from = static_cast<float>(i) / Count, to = static_cast<float>(i + 1) / Count;
+        sheet.AddSide({from, 0, 0}, {to, 0, 0}, {to, 0, 2}, {from, 0, 2});
+    }
+    cut = sheet.Cut({0, 0, 1}, askew);
+    EXPECT_EQ(cut.contours.loose.points.size(), 2);
+    EXPECT_TRUE(cut.contours.closed.points.empty());
+}
+
 TEST(SolidCut, TellsWhichPointsLieInTheSolid)
 {
     Mesh mesh;

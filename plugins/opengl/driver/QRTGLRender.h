@@ -114,7 +114,9 @@ public:
     void BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges) override;
     void SetWallsOfSolid(const SolidWalls& walls) override { _drawing->GetSolid().walls = &walls; }
     void DrawSurfaceAtCut(QRT3DBoundingGP& surface) override;
-    void DrawCutFaces(bool haveCoordinates); ///< of the current solid
+    void CloseWall(const SolidCuts::Wall& wall, bool hasCoordinates);
+    KeptSections::Style FindStyleOfCut(bool haveCoordinates);
+    void DrawCutFaces(); ///< of the current solid
     void DrawCutFace(const KeptSections::Face& face);
     void DrawBorderOfCut(const KeptSections::Face& face, bool ofWalls);
     std::uint32_t FindColourOfEdges(); ///< of the solid that is closed
@@ -319,6 +321,7 @@ private:
     const std::array<float, 4>& GetFrameCenter() const;
     void PlaceFromCenter(const float* point, const std::array<float, 4>& center, float* place) const;
     Instance GetInstance(Painter& painter);
+    Instance GetInstanceInEye(Painter& painter, std::uint32_t colour);
     std::uint32_t GetKind(const Shape& shape) const;
     bool IsHighlighted() const;
     bool IsThinGlassOverItself() const;
@@ -380,7 +383,7 @@ private:
     Affine _own;             ///< the matrix that made this render
     mutable WayToEye _toEye; ///< with all above it
     mutable bool _isToEyeKnown = false;
-    PainterNumber _leaf, _sheetFrame;
+    PainterNumber _leaf, _sheetFrame, _leafInEye, _frameInEye;
     bool _isLeafCut = false;
     PainterNumber _frameBelow;    ///< the frame that the leaves one level below stand in
     PainterNumber _centerBelow;   ///< a leaf in its centre

@@ -435,9 +435,20 @@ QRTLeafRun Choose(const QRTLeafRun& run, std::span<const std::uint32_t> leaves)
 /// The first time they tell their walls, and the second time they draw the faces that close them.
 std::size_t QRTGLRender::CloseLeaves(std::span<const QRTLeafRun> leaves)
 {
+    KeptSections& sections = _drawing->GetSections();
+    if (sections.AreTold()) {
+        const auto [count, taken] = sections.TakeSeries();
+        for (std::size_t i = 0; i < count; ++i) {
+            sections.BeginSolid(0);
+            DrawCutFaces();
+        }
+        return taken;
+    }
     std::optional<Frame> frame;
     std::vector<std::uint32_t> common;
-    for (std::size_t taken = 0; taken < leaves.size(); ++taken) {
+    const std::size_t before = sections.CountSolids();
+    std::size_t taken = 0;
+    for (; taken < leaves.size(); ++taken) {
         const QRTLeafRun& run = leaves[taken];
         if (AskCuts(run) != QRTSectionTree::Cut)
             continue;
@@ -445,10 +456,11 @@ std::size_t QRTGLRender::CloseLeaves(std::span<const QRTLeafRun> leaves)
         if (cut.empty())
             continue;
         if (!frame && !(frame = GetLeafFrame()))
-            return taken;
+            break;
         GetPieceDrawer().Draw(Choose(run, cut), static_cast<std::uint32_t>(_drawing->GetStream()), *this, *frame);
     }
-    return leaves.size();
+    sections.EndSeries({sections.CountSolids() - before, taken});
+    return taken;
 }
 
 /// Cut: which of its leaves are drawn may change while it stays the same.
@@ -483,8 +495,10 @@ void QRTGLRender::TellCutLeaves(std::span<const QRTLeafRun> leaves)
 {
     LeafLists& lists = _picture->GetContext()->GetLeafLists();
     for (const QRTLeafRun& run : leaves) {
-        const bool isCut = AskCuts(run) == QRTSectionTree::Cut;
-        lists.TellCut(*run.block, isCut ? AskCuts(*run.block).cut : std::vector<std::uint32_t>());
+        std::span<const std::uint32_t> cut;
+        if (AskCuts(run) == QRTSectionTree::Cut)
+            cut = AskCuts(*run.block).cut;
+        lists.TellCut(run, cut);
     }
 }
 

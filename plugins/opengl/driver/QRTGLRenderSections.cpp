@@ -29,24 +29,21 @@ std::array<float, 3> BringNearer(const QRTMathPointf& point, float level, const 
 
 } // namespace
 
-/// They show the mean of its picture. Opaque ones come before all glass.
-void QRTGLRender::DrawCutFaces(bool haveCoordinates)
+/// They show the mean of its picture.
+KeptSections::Style QRTGLRender::FindStyleOfCut(bool haveCoordinates)
 {
     constexpr std::uint32_t Opaque = 0xFF000000;
-    const std::span<KeptSections::Face> faces = _drawing->GetSections().TakeFaces();
-    if (faces.empty())
-        return;
     Painter& painter = _drawing->GetPainter();
-    Stage& stage = painter.GetStage();
     ClosedSolid& solid = _drawing->GetSolid();
     const bool isPlaced = _now->mapping != QRTMappingOfPrimitive; // whatever coordinates it has
     const std::uint32_t ofFace = haveCoordinates ? std::uint32_t{ProgramKind::Textured} : 0,
                         picture = _now->look.picture == 0 ? 0
                                   : isPlaced              ? std::uint32_t{ProgramKind::Textured}
                                                           : ClosedSolid::Choose(solid.picture, ofFace);
-    Look look = stage.GetLook(GetLook(painter, Drawn::Surface, picture));
-    const bool hasHoles = picture && _now->hasClearPixels;
+    KeptSections::Style style{painter.GetStage().GetLook(GetLook(painter, Drawn::Surface, picture))};
+    style.hasHoles = picture && _now->hasClearPixels;
     if (picture) {
+        Look& look = style.look;
         look.sampler = _picture->GetContext()->GetSamplerOfMean();
         look.mostPlaces = 1;
         look.repeats = {0, 0};
@@ -55,30 +52,57 @@ void QRTGLRender::DrawCutFaces(bool haveCoordinates)
                         : look.rule == TextureRule::ReplaceAll ? TextureRule::Replace
                                                                : TextureRule::Tinge;
     }
-    look.isCutFace = true;
-    const std::uint32_t colour = ClosedSolid::Choose(solid.colour, _now->colour);
+    style.look.isCutFace = true;
+    style.colour = ClosedSolid::Choose(solid.colour, _now->colour);
+    style.hasBorder = _drawing->HasBorders();
+    style.isBorderAlone = _now->isBorderAlone;
     const bool isLent = _now->isLentToLines || IsHighlighted() || AreLinesLentColor(),
-               hasBorder = _drawing->HasBorders(),
                areBordersBlack = !_drawing->ShowsLinesAlone() && !_drawing->GetRules().doColoursTellParts;
-    const std::uint32_t colourOfEdges = hasBorder ? FindColourOfEdges() : 0;
+    style.colourOfBorder = areBordersBlack && !isLent ? Opaque : style.colour | Opaque;
+    style.colourOfEdges = (style.hasBorder ? FindColourOfEdges() : 0) | Opaque;
+    return style;
+}
+
+/// The first time it is told, with the look of the first one for all of its solid; the second time they are drawn.
+void QRTGLRender::CloseWall(const SolidCuts::Wall& wall, bool hasCoordinates)
+{
+    KeptSections& sections = _drawing->GetSections();
+    if (sections.AreTold())
+        DrawCutFaces();
+    else if (sections.Add(wall, GetToEye(), GetCutsHere()))
+        sections.SetStyle(FindStyleOfCut(hasCoordinates));
+}
+
+/// Of the current solid. Opaque ones come before all glass.
+void QRTGLRender::DrawCutFaces()
+{
+    constexpr std::uint32_t Opaque = 0xFF000000;
+    const std::span<KeptSections::Face> faces = _drawing->GetSections().TakeFaces();
+    if (faces.empty())
+        return;
     for (KeptSections::Face& face : faces) {
-        face.hasBorder = hasBorder && !(hasHoles && face.corners.empty()); // a tree of pictures has leaves, and gaps
-        face.colourOfEdges = colourOfEdges | Opaque;
-        face.look = look;
-        face.colour = colour;
-        if (_now->isBorderAlone)
+        if (face.style.hasHoles && face.corners.empty()) // a tree of pictures has leaves, and gaps
+            face.style.hasBorder = false;
+        if (face.style.isBorderAlone)
             face.corners.clear();
-        face.colourOfBorder = areBordersBlack && !isLent ? Opaque : colour | Opaque;
     }
     const auto draw = [&] {
         for (const KeptSections::Face& face : faces)
             DrawCutFace(face);
     };
-    const bool isOpaque = colour >= Opaque && look.opacity == 1;
-    if (_drawing->GetStream() != QRTTransparent || !isOpaque)
+    const KeptSections::Style& style = faces.front().style;
+    if (_drawing->GetStream() != QRTTransparent || style.colour < Opaque || style.look.opacity != 1)
         draw();
-    else if (painter.DrawsBacksAlone())
+    else if (_drawing->GetPainter().DrawsBacksAlone())
         _drawing->DrawOpaqueAmongGlass(draw);
+}
+
+/// Of what is told in the eye's frame.
+Instance QRTGLRender::GetInstanceInEye(Painter& painter, std::uint32_t colour)
+{
+    Stage& stage = painter.GetStage();
+    return {_leafInEye.Get(painter, [&] { return stage.AddLeaf(Affine()); }),
+            _frameInEye.Get(painter, [&] { return stage.AddFrame(WayToEye()); }), colour};
 }
 
 void QRTGLRender::DrawCutFace(const KeptSections::Face& face)
@@ -88,7 +112,7 @@ void QRTGLRender::DrawCutFace(const KeptSections::Face& face)
     Painter& painter = _drawing->GetPainter();
     Stage& stage = painter.GetStage();
     Shape shape;
-    shape.hasCoordinates = (face.look.kind & ProgramKind::Textured) != 0;
+    shape.hasCoordinates = (face.style.look.kind & ProgramKind::Textured) != 0;
     std::size_t i = 0;
     for (ShapePoint& point : stage.AddPoints(face.corners.size(), shape)) {
         point = {{}, {}, {face.level, 0}};
@@ -97,8 +121,8 @@ void QRTGLRender::DrawCutFace(const KeptSections::Face& face)
     }
     const std::span<std::uint32_t> corners = stage.AddCorners(face.corners.size(), shape);
     std::iota(corners.begin(), corners.end(), 0u);
-    painter.Draw(stage.AddShape(nullptr, shape), stage.AddLook(face.look),
-                 {stage.AddLeaf(Affine()), stage.AddFrame(WayToEye()), face.colour});
+    painter.Draw(stage.AddShape(nullptr, shape), stage.AddLook(face.style.look),
+                 GetInstanceInEye(painter, face.style.colour));
 }
 
 /// Slimmer ones lie on top of highlighted ones, too.
@@ -107,7 +131,7 @@ int QRTGLRender::IsCutContentWantedAgain()
     constexpr std::uint32_t Opaque = 0xFF000000;
     if (_drawing->IsClosing() && _drawing->GetSections().AreTold())
         for (KeptSections::Face& face : _drawing->GetSections().GetFaces())
-            if (std::exchange(face.comesAgain, false) && face.colour >= Opaque && face.look.opacity == 1)
+            if (std::exchange(face.comesAgain, false) && face.style.colour >= Opaque && face.style.look.opacity == 1)
                 DrawCutFace(face);
     return _drawing->GoOnClosing();
 }
@@ -133,7 +157,7 @@ void QRTGLRender::DrawBordersOfCuts()
         return;
     const bool areHidden = _drawing->GetStream() == QRTHiddenEdges;
     for (KeptSections::Face& face : _drawing->GetSections().GetFaces())
-        if (face.hasBorder && (areHidden || !std::exchange(face.isBorderDrawn, true)))
+        if (face.style.hasBorder && (areHidden || !std::exchange(face.isBorderDrawn, true)))
             for (const bool ofWalls : {false, true})
                 DrawBorderOfCut(face, ofWalls);
 }
@@ -157,7 +181,7 @@ void QRTGLRender::DrawBorderOfCut(const KeptSections::Face& face, bool ofWalls)
                 std::ranges::copy(BringNearer(end, face.level + 1, painter.GetView()), (point++)->place);
     const std::span<std::uint32_t> corners = stage.AddCorners(count, shape);
     std::iota(corners.begin(), corners.end(), 0u);
-    Look look = face.look;
+    Look look = face.style.look;
     look.kind = 0;
     look.isCutFace = false;
     look.isClosed = true; // as edges
@@ -169,9 +193,8 @@ void QRTGLRender::DrawBorderOfCut(const KeptSections::Face& face, bool ofWalls)
         look.width = GetWidth(1);
         std::tie(look.pattern, look.patternRatio) = GetPattern(Dashed);
     }
-    painter.Draw(
-        stage.AddShape(nullptr, shape), stage.AddLook(look),
-        {stage.AddLeaf(Affine()), stage.AddFrame(WayToEye()), ofWalls ? face.colourOfEdges : face.colourOfBorder});
+    painter.Draw(stage.AddShape(nullptr, shape), stage.AddLook(look),
+                 GetInstanceInEye(painter, ofWalls ? face.style.colourOfEdges : face.style.colourOfBorder));
 }
 
 } // namespace QRTInternal

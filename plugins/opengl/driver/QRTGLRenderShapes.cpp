@@ -82,17 +82,15 @@ std::uint32_t QRTGLRender::GetShape(QRT3DFaceGP& face)
 void QRTGLRender::DrawSurface(QRT3DBoundingGP& surface, std::uint32_t shape)
 {
     if (_drawing->IsClosing()) {
-        KeptSections& sections = _drawing->GetSections();
-        if (sections.AreTold())
-            return DrawCutFaces(surface.GetVertexBuffer() && surface.GetVertexBuffer()->HasTextures());
         int created;
         auto* const face = As<QRT3DFaceGP>(&surface);
         auto* const triangles = face ? static_cast<QRTViz3DFace*>(face->GetVizPrimitive(created)) : nullptr;
-        const QRTVizVertexBuffer* const buffer = face ? face->GetVertexBuffer() : nullptr;
+        const QRTVizVertexBuffer* const buffer = surface.GetVertexBuffer();
+        const bool haveCoordinates = buffer && buffer->HasTextures();
         if (triangles && buffer)
-            sections.Add({triangles, buffer, nullptr}, GetToEye(), GetCutsHere());
+            CloseWall({triangles, buffer, nullptr}, haveCoordinates);
         else if (!face)
-            sections.Add({nullptr, nullptr, &surface}, GetToEye(), GetCutsHere());
+            CloseWall({nullptr, nullptr, &surface}, haveCoordinates);
         return;
     }
     DrawShape(shape, Drawn::Surface);
@@ -112,13 +110,8 @@ void QRTGLRender::Draw3DPlanarFace(QRT3DPlanarFaceGP& face)
 void QRTGLRender::DrawQRTViz3DFace(QRTViz3DFace* face)
 {
     QRTVizVertexBuffer* const points = GetCurrentVertexBuffer();
-    if (face && points && _drawing->IsClosing()) {
-        if (_drawing->GetSections().AreTold())
-            DrawCutFaces(points->HasTextures());
-        else
-            _drawing->GetSections().Add({face, points, nullptr}, GetToEye(), GetCutsHere());
-        return;
-    }
+    if (face && points && _drawing->IsClosing())
+        return CloseWall({face, points, nullptr}, points->HasTextures());
     if (face && points)
         DrawKept(face, Drawn::Surface, [&](CardGeometry geometry) { return geometry.GetFace(*points, *face); });
 }

@@ -72,18 +72,25 @@ void LeafBlocks::SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std:
     _store.SetMatrices(first + leaf, _sent);
 }
 
-void LeafBlocks::TellCut(const QRTLeafBlock& block, std::span<const std::uint32_t> cut)
+void LeafBlocks::TellCut(const QRTLeafRun& leaves, std::span<const std::uint32_t> cut)
 {
-    const std::uint32_t place = Find(block.number);
-    if (place == None || (cut.empty() && _looks[place].areCut.empty()))
+    if (cut.empty() && !_cutBlocks.contains(leaves.number)) // most aren't, and lie far apart in memory
         return;
-    std::vector<std::uint32_t> areCut(block.GetCount());
+    const std::uint32_t place = Find(leaves.number);
+    if (place == None)
+        return;
+    std::vector<std::uint32_t> areCut(_blocks[place].count);
     for (const std::uint32_t leaf : cut)
         areCut[leaf] = 1;
-    if (areCut == _looks[place].areCut)
-        return;
+    if (areCut != _looks[place].areCut)
+        _store.SetCutLeaves(_blocks[place].first, areCut);
+    if (cut.empty()) {
+        areCut.clear();
+        _cutBlocks.erase(leaves.number);
+    } else {
+        _cutBlocks.insert(leaves.number);
+    }
     _looks[place].areCut = std::move(areCut);
-    _store.SetCutLeaves(_blocks[place].first, _looks[place].areCut);
 }
 
 /// Of all streams at once, and the materials.
@@ -240,6 +247,8 @@ void LeafBlocks::Clear()
 void LeafBlocks::Leave(std::size_t place)
 {
     const Block& block = _blocks[place];
+    if (_cutBlocks.erase(block.number) > 0) // others take its room
+        _store.SetCutLeaves(block.first, std::vector<std::uint32_t>(block.count));
     _store.Remove(block.first, block.count);
     _leaves -= block.count;
     _endedLeaves -= block.hasEnded ? block.count : 0;

@@ -11,6 +11,7 @@
 
 #include <cstdint>
 #include <span>
+#include <unordered_set>
 #include <vector>
 
 class QRTVisGPUStorageManager;
@@ -42,7 +43,7 @@ public:
         double drift = 0;                       // how far one of them moved at most, summed up
         std::uint32_t resizes = 0;              // how often one changed its size
         std::vector<std::uint32_t> highlighted; // leaves that have the colour of highlights, ascending
-        std::vector<std::uint32_t> areCut;      // 1 for leaves through which a plane goes; empty: it was never cut
+        std::vector<std::uint32_t> areCut;      // 1 for leaves through which a plane goes; empty: there is none
     };
 
     LeafBlocks(Painter& painter, QRTVisGPUStorageManager& manager, const LeafClock& clock)
@@ -64,7 +65,8 @@ public:
         return block.version == leaves.version || Update(place, *leaves.block, drawer);
     }
 
-    void TellCut(const QRTLeafBlock& block, std::span<const std::uint32_t> cut); ///< through which leaves a plane goes
+    /// Through which leaves of the block a plane goes.
+    void TellCut(const QRTLeafRun& leaves, std::span<const std::uint32_t> cut);
 
     std::uint64_t GetRound() const { return _clock.round; }
     std::uint64_t GetUpdateCount() const { return _updateCount; } ///< of all times
@@ -147,6 +149,7 @@ private:
     std::vector<Block> _blocks;
     std::vector<Looks> _looks; // one for each of them
     NumberTable _places;
+    std::unordered_set<std::uint64_t> _cutBlocks; // by their numbers
     LeafLevels _levels;
     LeafGroups _groups;
     LeafMaterials _materials;

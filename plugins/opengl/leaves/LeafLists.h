@@ -48,7 +48,7 @@ public:
         return _trail.AddAgain(bag, stream, frame, drawer);
     }
     void EndBag(const QRTWholeBag& bag, bool isComplete) { _trail.EndBag(bag, isComplete); }
-    void TellCut(const QRTLeafBlock& block, std::span<const std::uint32_t> cut) { _blocks.TellCut(block, cut); }
+    void TellCut(const QRTLeafRun& leaves, std::span<const std::uint32_t> cut) { _blocks.TellCut(leaves, cut); }
 
     void Draw(std::uint32_t stream, bool inOrder, LeafDrawer& drawer);
     void Finish() { _trail.Forget(); }                            ///< what wasn't drawn is forgotten

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 #include <utility>
 
 namespace QRTInternal {
@@ -22,24 +23,32 @@ int GetDistance(const QRTLeafBounds& bounds, const Affine& toEye)
     return std::ilogb(std::hypot(center[0], center[1], center[2]) + std::hypot(radius[0], radius[1], radius[2]));
 }
 
-void FindAnswers(const QRTLeafBlock& block, const CutBlocks::Cuts& cuts, CutBlocks::Answers& answers)
+void FindAnswers(const QRTLeafBlock& block, const CutBlocks::Cuts& cuts, LeafReaches& reaches,
+                 CutBlocks::Answers& answers)
 {
     constexpr QRTSectionTree::Answer Cut = QRTSectionTree::Cut, Removed = QRTSectionTree::Removed;
     for (std::vector<std::uint32_t>* const leaves : {&answers.cut, &answers.left, &answers.withLines})
         leaves->clear();
-    const CutRest rest(cuts.nodes, cuts.toEye);
     const std::vector<QRTFourSpheres>& fours = block.spheres.GetFours();
     QRTSectionTree::Answer ofFour[4];
     for (std::uint32_t leaf = 0; leaf < block.count; ++leaf) {
-        if (leaf % 4 == 0)
-            rest.Ask(fours[leaf / 4], ofFour);
+        if (leaf % 4 == 0) {
+            QRTFourSpheres four = fours[leaf / 4];
+            four.radius += static_cast<float>(reaches.GetDoubt());
+            cuts.here.Ask(four, ofFour);
+        }
         QRTSectionTree::Answer answer = ofFour[leaf % 4];
         if (answer == Removed || block.IsAbsent(leaf))
             continue;
-        if (answer == Cut && (answer = AskCuts(cuts.nodes, cuts.toEye, block, leaf)) == Removed)
+        bool mayTouch = false;
+        if (answer == Cut)
+            std::tie(answer, mayTouch) = reaches.Ask(leaf);
+        if (answer == Removed)
             continue;
         answers.left.push_back(leaf);
-        if (answer == Cut && (answer = AskTouchedCuts(cuts.nodes, cuts.toEye, block, leaf)) == Cut)
+        if (answer == Cut && mayTouch)
+            answer = AskTouchedCuts(cuts.nodes, cuts.toEye, block, leaf);
+        if (answer == Cut)
             answers.cut.push_back(leaf);
         if (answer != Removed)
             answers.withLines.push_back(leaf);
@@ -80,7 +89,8 @@ const CutBlocks::Answers& CutBlocks::Ask(const QRTLeafBlock& block, const Cuts& 
         known->next = std::exchange(first, static_cast<std::uint32_t>(_known.size() - 1));
     }
     if (isNew || known->version != block.version || known->vertexChanges != changes || known->distance != distance) {
-        FindAnswers(block, cuts, known->answers);
+        known->reaches.Begin(block, std::uint64_t{changes} << 32 | block.version, cuts.nodes, cuts.toEye, cuts.here);
+        FindAnswers(block, cuts, known->reaches, known->answers);
         known->cut = cuts.here;
         known->version = block.version;
         known->vertexChanges = changes;

@@ -2,6 +2,7 @@
 
 #include "clipping/QRTSectionTree.h"
 #include "mathematics/QRTMathPoint.h"
+#include "opengl/sections/LeafReaches.h"
 #include "opengl/shaders/View.h"
 
 #include <cstddef>
@@ -52,6 +53,7 @@ private:
     struct Known
     {
         Answers answers;
+        LeafReaches reaches;
         QRTSectionTree cut;
         std::uint32_t version = 0, vertexChanges = 0;
         int distance = 0;

@@ -39,10 +39,28 @@ QRTSectionTree::Answer CutRest::Ask(const QRTLeafBounds& bounds) const
     return _tree.Ask(QRTMathPoint(center), double{bounds.outerRadius} + _slack);
 }
 
-void CutRest::Ask(QRTFourSpheres spheres, QRTSectionTree::Answer answers[4]) const
+std::span<const float> GetPoints(const QRTLeafPiece& piece)
 {
-    spheres.radius += _slack;
-    _tree.Ask(spheres, answers);
+    void* const primitive = const_cast<void*>(piece.primitive);
+    if (piece.opcode == QRTDrawLine3D) {
+        const auto& line = *static_cast<QRT3DLineGP*>(primitive);
+        return {line.GetPoints(), 3 * static_cast<std::size_t>(line.GetNbPoints())};
+    }
+    QRT3DBoundingGP* surfaces[2] = {};
+    if (piece.opcode == QRTDrawEdge3D)
+        static_cast<QRT3DEdgeGP*>(primitive)->GetBoundingGPs(&surfaces[0], &surfaces[1]);
+    else if (piece.opcode == QRTDrawFace3D)
+        surfaces[0] = static_cast<QRT3DFaceGP*>(primitive);
+    const QRTVizVertexBuffer* const buffer = surfaces[0] ? surfaces[0]->GetVertexBuffer() : nullptr;
+    if (!buffer || !buffer->GetVertices())
+        return {};
+    return {buffer->GetVertices(), 3 * std::size_t{buffer->GetNumberOfVertices()}};
+}
+
+bool IsBodyLine(const QRTLeafPiece& piece)
+{
+    return piece.opcode == QRTDrawLine3D &&
+           static_cast<const QRT3DLineGP*>(piece.primitive)->GetMetaObject() == BodyLine::MetaObject();
 }
 
 // ---- what only touches a cut
@@ -63,37 +81,12 @@ struct LeafBox
     }
 };
 
-/// The points of what is drawn, three floats each; those of edges lie among the vertices of their faces.
-std::span<const float> GetPoints(const QRTLeafPiece& piece)
-{
-    void* const primitive = const_cast<void*>(piece.primitive);
-    if (piece.opcode == QRTDrawLine3D) {
-        const auto& line = *static_cast<QRT3DLineGP*>(primitive);
-        return {line.GetPoints(), 3 * static_cast<std::size_t>(line.GetNbPoints())};
-    }
-    QRT3DBoundingGP* surfaces[2] = {};
-    if (piece.opcode == QRTDrawEdge3D)
-        static_cast<QRT3DEdgeGP*>(primitive)->GetBoundingGPs(&surfaces[0], &surfaces[1]);
-    else if (piece.opcode == QRTDrawFace3D)
-        surfaces[0] = static_cast<QRT3DFaceGP*>(primitive);
-    const QRTVizVertexBuffer* const buffer = surfaces[0] ? surfaces[0]->GetVertexBuffer() : nullptr;
-    if (!buffer || !buffer->GetVertices())
-        return {};
-    return {buffer->GetVertices(), 3 * std::size_t{buffer->GetNumberOfVertices()}};
-}
-
 /// What the cuts leave of a leaf in its box.
 class CutAsker
 {
 public:
-    struct Sphere // in the eye's frame
-    {
-        std::array<float, 3> center;
-        double radius, farthest; // from the eye, and from where it is placed
-    };
-    CutAsker(std::span<const CutNode> cuts, const Affine& toEye, std::span<const QRTLeafPiece> pieces,
-             const Sphere& around)
-        : _cuts(cuts), _toEye(toEye), _pieces(pieces), _around(around)
+    CutAsker(std::span<const CutNode> cuts, const Affine& toEye, std::span<const QRTLeafPiece> pieces, double farthest)
+        : _cuts(cuts), _toEye(toEye), _pieces(pieces), _farthest(farthest)
     {}
 
     /// Cut: also where it lies farther away.
@@ -107,37 +100,12 @@ public:
         return _touches ? answer : QRTSectionTree::Cut;
     }
 
-    /// By the sphere round it, and where that doesn't tell by its points.
-    QRTSectionTree::Answer Ask(int node = 0) const
-    {
-        while (node >= 0) {
-            const auto& [plane, ways] = _cuts[static_cast<std::size_t>(node)];
-            const double hair = GetDoubt(plane);
-            double inLeaf[4] = {0, 0, 0, plane[3]}, middle = plane[3];
-            for (int i = 0; i < 3; ++i) {
-                middle += double{plane[i]} * _around.center[i];
-                for (int axis = 0; axis < 4; ++axis)
-                    inLeaf[axis] += double{plane[i]} * _toEye.columns[i][axis];
-            }
-            double low = middle - _around.radius, high = middle + _around.radius;
-            if (low <= hair && high >= -hair)
-                Measure(inLeaf, hair, low, high);
-            const int above = static_cast<int>(ways[0]), below = static_cast<int>(ways[1]);
-            if (low <= hair && high >= -hair) {
-                const QRTSectionTree::Answer answer = Ask(above);
-                return answer != QRTSectionTree::Cut && Ask(below) == answer ? answer : QRTSectionTree::Cut;
-            }
-            node = low > hair ? above : below;
-        }
-        return static_cast<QRTSectionTree::Answer>(node);
-    }
-
 private:
     /// Within which pixels may be taken for some on the other side.
     double GetDoubt(const View::Four& plane) const
     {
         constexpr double Hair = 1e-5;
-        return Hair * (std::abs(plane[3]) + _around.farthest);
+        return Hair * (std::abs(plane[3]) + _farthest);
     }
 
     QRTSectionTree::Answer Ask(int node, const LeafBox& box)
@@ -205,7 +173,7 @@ private:
     const std::span<const CutNode> _cuts;
     const Affine& _toEye;
     const std::span<const QRTLeafPiece> _pieces;
-    const Sphere _around;
+    const double _farthest;
     bool _touches = false, _isStrict = false;
 };
 
@@ -280,13 +248,8 @@ bool AddLines(const QRTLeafBlock::Content& content, LeafBox& box)
     return true;
 }
 
-/// A line that stands for a thin one, which is closed.
-bool IsBody(const QRTLeafPiece& line)
-{
-    return static_cast<const QRT3DLineGP*>(line.primitive)->GetMetaObject() == BodyLine::MetaObject();
-}
-
-CutAsker::Sphere FindSphere(const Affine& toEye, const Affine& leafToEye, const QRTLeafBlock& block, std::uint32_t leaf)
+/// The farthest point of a leaf from the eye, and from where it is placed.
+double FindFarthest(const Affine& toEye, const Affine& leafToEye, const QRTLeafBlock& block, std::uint32_t leaf)
 {
     const auto getLength = [](const std::array<float, 3>& vector) {
         double length = 0;
@@ -295,33 +258,22 @@ CutAsker::Sphere FindSphere(const Affine& toEye, const Affine& leafToEye, const 
         return std::sqrt(length);
     };
     const QRTMathPointf center = block.spheres.GetCenter(leaf);
-    CutAsker::Sphere sphere = {toEye(center.x, center.y, center.z), 0, 0};
+    double scaling = 0;
     for (const float* const column : toEye.columns) // at most it grows by their length together
         for (int i = 0; i < 3; ++i)
-            sphere.radius += double{column[i]} * column[i];
-    sphere.radius = std::sqrt(sphere.radius) * block.spheres.GetRadius(leaf);
-    sphere.farthest = getLength(sphere.center) + sphere.radius + getLength(leafToEye(0, 0, 0));
-    return sphere;
+            scaling += double{column[i]} * column[i];
+    return getLength(toEye(center.x, center.y, center.z)) + std::sqrt(scaling) * block.spheres.GetRadius(leaf) +
+           getLength(leafToEye(0, 0, 0));
 }
 
 } // namespace
-
-QRTSectionTree::Answer AskCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block,
-                               std::uint32_t leaf)
-{
-    const std::vector<QRTLeafPiece>& pieces = block.GetContent(leaf).pieces;
-    if (std::ranges::any_of(pieces, [](const QRTLeafPiece& p) { return p.opcode == QRTDrawLine3D && IsBody(p); }))
-        return QRTSectionTree::Cut; // it is wider than its points tell
-    const Affine leafToEye = Affine::FromRows(block.matrices[leaf].GetMatrix()) * toEye;
-    return CutAsker(cuts, leafToEye, pieces, FindSphere(toEye, leafToEye, block, leaf)).Ask();
-}
 
 QRTSectionTree::Answer AskTouchedCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block,
                                       std::uint32_t leaf)
 {
     const QRTLeafBlock::Content& content = block.GetContent(leaf);
     const Affine leafToEye = Affine::FromRows(block.matrices[leaf].GetMatrix()) * toEye;
-    CutAsker asker(cuts, leafToEye, content.pieces, FindSphere(toEye, leafToEye, block, leaf));
+    CutAsker asker(cuts, leafToEye, content.pieces, FindFarthest(toEye, leafToEye, block, leaf));
     LeafBox box;
     const QRTSectionTree::Answer ofFaces = HasEdgesAlone(content)   ? QRTSectionTree::Removed
                                            : AddFaces(content, box) ? asker.AskTouched(box)

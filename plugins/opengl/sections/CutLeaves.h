@@ -9,25 +9,24 @@
 
 namespace QRTInternal {
 
-/// Which leaves the cuts leave whole, and which ones go: these needn't be drawn.
+/// Whether the cuts leave leaves whole, or take them all: these needn't be drawn.
 class CutRest
 {
 public:
     CutRest(std::span<const CutNode> cuts, const Affine& toEye);
 
     QRTSectionTree::Answer Ask(const QRTLeafBounds& bounds) const;
-    void Ask(QRTFourSpheres spheres, QRTSectionTree::Answer answers[4]) const;
 
 private:
     QRTSectionTree _tree; // in the leaves' frame
     float _slack = 0;     // what rounding may hide
 };
 
-/// What they leave of a leaf, by its points as they stand now. Cut: also where it only touches one, or nobody knows.
-QRTSectionTree::Answer AskCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block,
-                               std::uint32_t leaf);
+/// Of what is drawn, three floats each; those of edges lie among the vertices of their faces. Empty: nobody knows.
+std::span<const float> GetPoints(const QRTLeafPiece& piece);
+bool IsBodyLine(const QRTLeafPiece& piece); ///< a line that stands for a thin body, which is closed
 
-/// … of a solid that only touches them: all or nothing. Cut: it does more, or less. Edges of one that goes would stay in their planes,
+/// What cuts leave of a solid that only touches them: all or nothing. Cut: it does more, or less. Edges of one that goes would stay in their planes,
 /// and hang in the air. One that stays has nothing to close.
 QRTSectionTree::Answer AskTouchedCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block,
                                       std::uint32_t leaf);

@@ -47,6 +47,7 @@ void KeptSections::BeginSolids(const std::vector<CutNode>& nodes, Kind kind)
     _areHighlighted = kind == Highlighted;
     _areSheets = kind == Sheets;
     _count = _toldCount = 0;
+    _series.clear();
     _areTold = _isBegun = false;
 }
 
@@ -73,14 +74,26 @@ KeptSections::Solid& KeptSections::GetSolid()
     return _solids[std::min(_current, _toldCount - 1)];
 }
 
-void KeptSections::Add(const SolidCuts::Wall& wall, const WayToEye& toEye, const QRTSectionTree& cut)
+bool KeptSections::Add(const SolidCuts::Wall& wall, const WayToEye& toEye, const QRTSectionTree& cut)
 {
     Solid& told = GetSolid();
-    if (told.solid.walls.empty()) {
+    const bool isFirst = told.solid.walls.empty();
+    if (isFirst) {
         told.toEye = toEye;
         told.solid.cut = cut;
     }
     told.solid.walls.push_back(wall);
+    return isFirst;
+}
+
+void KeptSections::SetStyle(const Style& style)
+{
+    GetSolid().style = style;
+}
+
+KeptSections::Series KeptSections::TakeSeries()
+{
+    return _nextSeries < _series.size() ? _series[_nextSeries++] : Series();
 }
 
 void KeptSections::Find()
@@ -111,7 +124,7 @@ void KeptSections::Find()
     FindLevels(first);
     _areTold = true;
     _isBegun = false;
-    _count = 0;
+    _count = _nextSeries = 0;
 }
 
 std::span<KeptSections::Face> KeptSections::TakeFaces()
@@ -145,6 +158,7 @@ void KeptSections::AddFaces(const Solid& told)
     const std::uint32_t number = _number++ + (_areHighlighted ? 0 : OfHighlights);
     for (const SectionFace& found : told.found->all) {
         Face& face = AddFace();
+        face.style = told.style;
         face.rank = rank;
         face.stream = _stream;
         face.number = number;
@@ -315,8 +329,8 @@ void KeptSections::FindLevels(std::size_t firstNew)
 
 bool KeptSections::HasBorders(bool areDrawn) const
 {
-    return std::ranges::any_of(_faces,
-                               [=](const Face& face) { return face.hasBorder && face.isBorderDrawn == areDrawn; });
+    return std::ranges::any_of(
+        _faces, [=](const Face& face) { return face.style.hasBorder && face.isBorderDrawn == areDrawn; });
 }
 
 } // namespace QRTInternal

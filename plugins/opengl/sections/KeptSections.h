@@ -20,14 +20,20 @@ namespace QRTInternal {
 class KeptSections
 {
 public:
+    struct Style // of a solid's faces
+    {
+        Look look;
+        std::uint32_t colour = 0, colourOfBorder = 0, colourOfEdges = 0;
+        bool hasBorder = false, hasHoles = false; ///< a picture with clear pixels
+        bool isBorderAlone = false;
+    };
     struct Face // in the eye's frame
     {
         std::vector<QRTMathPointf> corners; ///< three for each triangle
         std::vector<SectionFace::Side> border;
         float level = 0;
-        Look look = {}; ///< of the border; without one that isn't drawn
-        std::uint32_t colour = 0, colourOfBorder = 0, colourOfEdges = 0;
-        bool hasBorder = false, isBorderDrawn = false;
+        Style style = {};
+        bool isBorderDrawn = false;
         bool comesAgain = false; ///< over a highlighted one
 
         // In which order
@@ -53,10 +59,22 @@ public:
     void Find(); ///< after the first time
 
     void BeginSolid(std::uint32_t key); ///< of CutOrder
-    /// The first time. The cut stands in the frame of the wall, as the nodes do in that of the eye.
-    void Add(const SolidCuts::Wall& wall, const WayToEye& toEye, const QRTSectionTree& cut);
+    /// The first time. The cut stands in the frame of the wall, as the nodes do in that of the eye. True: nobody told yet how the solid
+    /// looks.
+    bool Add(const SolidCuts::Wall& wall, const WayToEye& toEye, const QRTSectionTree& cut);
+    void SetStyle(const Style& style);
     /// The second time: those of the current solid, once.
     std::span<Face> TakeFaces();
+
+    /// Many solids that come together: the second time nobody has to look for them again.
+    struct Series
+    {
+        std::size_t count;     ///< of solids
+        std::size_t takenRuns; ///< of leaves
+    };
+    std::size_t CountSolids() const { return _count; }
+    void EndSeries(const Series& series) { _series.push_back(series); } ///< the first time
+    Series TakeSeries();                                                ///< the second time: they are begun one by one
     std::vector<Face>& GetFaces() { return _faces; }
     CutBlocks& GetBlocks() { return _blocks; }
     bool HasBorders(bool areDrawn) const; ///< or are still to be drawn
@@ -67,6 +85,7 @@ private:
         std::uint32_t key = 0;
         SolidCuts::Solid solid;
         WayToEye toEye;
+        Style style;
         const SolidCuts::Faces* found = nullptr;
         std::size_t firstFace = 0, endFace = 0;
         bool isDrawn = false;
@@ -85,6 +104,8 @@ private:
     std::vector<CutNode> _cuts;
     std::vector<Solid> _solids; // of the cut, and memory for more
     std::size_t _toldCount = 0, _current = 0, _count = 0;
+    std::vector<Series> _series;
+    std::size_t _nextSeries = 0;
     std::uint32_t _number = 0; ///< of the next solid
     int _stream = 0;
     int _viewsWithout = 0;        ///< solids, up to now

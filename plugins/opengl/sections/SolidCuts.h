@@ -72,7 +72,7 @@ private:
     std::vector<std::uint32_t> _table;              // by the hash, then the next free place
     std::uint32_t _next = 0;                        // to look at for an old one
     std::vector<Known*> _new;
-    std::vector<SectionFaceFinder> _finders; // one for each thread: they keep their memory
+    std::vector<SectionFaceFinder> _finders;            // one for each thread: they keep their memory
     std::unordered_map<std::uint64_t, Sphere> _spheres; // of the walls of large solids
     std::uint64_t _view = 0;
     bool _isViewNew = false;

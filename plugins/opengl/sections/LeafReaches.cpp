@@ -1,0 +1,125 @@
+#include "opengl/sections/LeafReaches.h"
+
+#include "looks/QRTDisplayListEntry.h"
+#include "opengl/sections/CutLeaves.h"
+#include "reps3d/QRTLeafBlock.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <utility>
+
+namespace QRTInternal {
+
+void LeafReaches::Begin(const QRTLeafBlock& block, std::uint64_t state, std::span<const CutNode> inEye,
+                        const Affine& toEye, const QRTSectionTree& here)
+{
+    _block = &block;
+    _cut = &here;
+    const QRTLeafBounds& bounds = block.bounds;
+    const std::array<float, 3> center = toEye(bounds.center.x, bounds.center.y, bounds.center.z);
+    const double distance = std::hypot(center[0], center[1], center[2]);
+    bool isSame = std::exchange(_state, state) == state && _planes.size() == here.nodes.size();
+    _planes.resize(here.nodes.size());
+    _doubt = 0;
+    for (std::size_t i = 0; i < _planes.size(); ++i) {
+        Plane& plane = _planes[i];
+        std::array<double, 3> normal;
+        std::copy_n(here.nodes[i].plane, 3, normal.begin());
+        isSame &= std::exchange(plane.normal, normal) == normal;
+        double scaling = 0; // heights grow so much on the way to the eye
+        for (int axis = 0; axis < 3; ++axis) {
+            double along = 0;
+            for (int k = 0; k < 3; ++k)
+                along += double{inEye[i].plane[k]} * toEye.columns[k][axis];
+            scaling += along * along;
+        }
+        scaling = std::sqrt(scaling);
+        plane.doubt = Hair * ((std::abs(inEye[i].plane[3]) + 2 * distance) / scaling + 2 * double{bounds.outerRadius});
+        _doubt = std::max(_doubt, plane.doubt);
+    }
+    if (!isSame)
+        _reaches.assign(_planes.size() * block.GetCount(), {});
+}
+
+std::pair<QRTSectionTree::Answer, bool> LeafReaches::Ask(std::uint32_t leaf)
+{
+    _mayTouch = false;
+    const QRTSectionTree::Answer answer = AskBelow(_cut->nodes.empty() ? std::int32_t{QRTSectionTree::Kept} : 0, leaf);
+    return {answer, _mayTouch};
+}
+
+/// By the sphere round it, and where that doesn't tell by its points.
+QRTSectionTree::Answer LeafReaches::AskBelow(std::int32_t node, std::uint32_t leaf)
+{
+    constexpr double Near = 4; // in hairs
+    const QRTMathPoint center(_block->spheres.GetCenter(leaf));
+    const double radius = _block->spheres.GetRadius(leaf);
+    while (node >= 0) {
+        const auto number = static_cast<std::size_t>(node);
+        const auto& [plane, above, below] = _cut->nodes[number];
+        const double middle = plane[0] * center.x + plane[1] * center.y + plane[2] * center.z + plane[3];
+        Reach& reach = _reaches[number * _block->GetCount() + leaf];
+        if (reach.originAway < 0) {
+            const float* const origin = _block->matrices[leaf].GetMatrix() + 12;
+            reach.originAway = QRTMathPointf(origin).DistanceTo(QRTMathPointf(center));
+        }
+        const double hair = _planes[number].doubt + Hair * reach.originAway;
+        double low = middle - radius, high = middle + radius;
+        if (low <= hair && high >= -hair) {
+            if (!reach.isWhole && !(middle + reach.low < -hair && middle + reach.high > hair))
+                Measure(number, leaf, middle, hair, reach);
+            low = middle + reach.low;
+            high = middle + reach.high;
+            _mayTouch |= std::min(std::abs(low), std::abs(high)) <= Near * hair;
+        }
+        if (low <= hair && high >= -hair) {
+            const QRTSectionTree::Answer answer = AskBelow(above, leaf);
+            return answer != QRTSectionTree::Cut && AskBelow(below, leaf) == answer ? answer : QRTSectionTree::Cut;
+        }
+        node = low > hair ? above : below;
+    }
+    return static_cast<QRTSectionTree::Answer>(node);
+}
+
+/// Most leaves that are cut have some points on both sides among the first.
+void LeafReaches::Measure(std::size_t node, std::uint32_t leaf, double middle, double hair, Reach& reach) const
+{
+    constexpr float Endless = std::numeric_limits<float>::infinity();
+    const std::array<double, 3>& normal = _planes[node].normal;
+    const QRTMathPointf center = _block->spheres.GetCenter(leaf);
+    const auto& matrix = _block->matrices[leaf];
+    const float* const m = matrix.GetMatrix();
+    double plane[4]; // in the leaf's own frame
+    for (int row = 0; row < 4; ++row)
+        plane[row] = normal[0] * m[4 * row] + normal[1] * m[4 * row + 1] + normal[2] * m[4 * row + 2];
+    plane[3] -= normal[0] * center.x + normal[1] * center.y + normal[2] * center.z;
+    const float radius = _block->spheres.GetRadius(leaf);
+    double low = std::numeric_limits<double>::infinity(), high = -low;
+    const float* last = nullptr;
+    for (const QRTLeafPiece& piece : _block->GetContent(leaf).pieces) {
+        if (IsBodyLine(piece)) { // it is wider than its points tell
+            reach = {-Endless, Endless, reach.originAway, true};
+            return;
+        }
+        const std::span<const float> points = GetPoints(piece);
+        if (points.empty()) { // nobody knows
+            reach = {-radius, radius, reach.originAway, true};
+            return;
+        }
+        if (std::exchange(last, points.data()) == points.data())
+            continue;
+        for (std::size_t i = 0; i < points.size(); i += 3) {
+            const double height = plane[0] * points[i] + plane[1] * points[i + 1] + plane[2] * points[i + 2] + plane[3];
+            low = std::min(low, height);
+            high = std::max(high, height);
+            if (middle + low < -hair && middle + high > hair) {
+                reach = {static_cast<float>(low), static_cast<float>(high), reach.originAway, false};
+                return;
+            }
+        }
+    }
+    reach = {static_cast<float>(low), static_cast<float>(high), reach.originAway, true};
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "clipping/QRTSectionTree.h"
+#include "opengl/shaders/View.h"
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <utility>
+#include <vector>
+
+struct QRTLeafBlock;
+
+namespace QRTInternal {
+
+/// How far the leaves of a block reach along the normals of planes. Each is measured when somebody has to know, and a plane that only
+/// moves finds it again.
+class LeafReaches
+{
+public:
+    /// The same cut in the eye's frame and in that of the block, which stays as it is for as long as `state` does.
+    void Begin(const QRTLeafBlock& block, std::uint64_t state, std::span<const CutNode> inEye, const Affine& toEye,
+               const QRTSectionTree& here);
+    /// Within which a pixel may be taken for one on the other side of a plane.
+    double GetDoubt() const { return _doubt; }
+
+    /// What is left of a leaf, and whether it may end in a plane. Cut: also where it only touches one, or nobody knows.
+    std::pair<QRTSectionTree::Answer, bool> Ask(std::uint32_t leaf);
+
+private:
+    struct Reach // from the middle of its sphere
+    {
+        float low = 0, high = 0;
+        float originAway = -1; // the leaf's own origin: by that its points are rounded. Below 0: not known yet
+        bool isWhole = false; // else it reaches at least so far
+    };
+    struct Plane
+    {
+        std::array<double, 3> normal;
+        double doubt;
+    };
+
+    QRTSectionTree::Answer AskBelow(std::int32_t node, std::uint32_t leaf);
+    void Measure(std::size_t node, std::uint32_t leaf, double middle, double hair, Reach& reach) const;
+
+    static constexpr double Hair = 1e-5; // of the distance
+
+    const QRTLeafBlock* _block = nullptr;
+    const QRTSectionTree* _cut = nullptr;
+    std::uint64_t _state = 0;
+    std::vector<Plane> _planes;
+    std::vector<Reach> _reaches; // of all leaves for the first plane, then for the next one
+    double _doubt = 0;
+    bool _mayTouch = false;
+};
+
+} // namespace QRTInternal
