@@ -306,8 +306,8 @@ private:
     void TellCutLeaves(std::span<const QRTLeafRun> leaves);
     QRTSectionTree::Answer AskCuts(const QRTWholeBag& bag) const;
     QRTSectionTree::Answer AskCuts(const QRTLeafRun& run);
-    const CutBlocks::Answers& AskCuts(const QRTLeafBlock& block);
-    bool IsCut(const QRTLeafBlock& block, std::uint32_t leaf);
+    const CutBlocks::Answers& AskCutsOfLeaves(const QRTLeafRun& run);
+    bool IsCut(const QRTLeafRun& run, std::uint32_t leaf);
     bool AreClosedTogether(const SolidWalls& walls) const;
     void SetLookOfCut(const SolidWalls& walls);
     void SetColourOfCut(std::uint32_t colour);

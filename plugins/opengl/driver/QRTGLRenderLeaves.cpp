@@ -146,7 +146,7 @@ public:
             _render->StandUnder(below, Affine::FromRows(run.block->matrices[leaf].GetMatrix()));
             if (below._drawing->IsClosing() || below._drawing->HasEdgesAtCuts()) {
                 const QRTLeafPiece* const edge = FindEdge(content.pieces);
-                const bool isCut = below._drawing->IsClosing() || below.IsCut(*run.block, leaf);
+                const bool isCut = below._drawing->IsClosing() || below.IsCut(run, leaf);
                 _render->BeginSolid(CutOrder::GetKey(GetSolidTurn(content.GetWalls())) |
                                         (isCut ? 0 : CutOrder::StaysWhole),
                                     edge ? edge->look : QRTGraphicAttributeSet());
@@ -452,7 +452,7 @@ std::size_t QRTGLRender::CloseLeaves(std::span<const QRTLeafRun> leaves)
         const QRTLeafRun& run = leaves[taken];
         if (AskCuts(run) != QRTSectionTree::Cut)
             continue;
-        const std::span<const std::uint32_t> cut = FindCommon(AskCuts(*run.block).cut, run.chosen, common);
+        const std::span<const std::uint32_t> cut = FindCommon(AskCutsOfLeaves(run).cut, run.chosen, common);
         if (cut.empty())
             continue;
         if (!frame && !(frame = GetLeafFrame()))
@@ -478,16 +478,16 @@ QRTSectionTree::Answer QRTGLRender::AskCuts(const QRTLeafRun& run)
     return cuts.Ask(QRTMathPoint(center), radius + _cutsHere.hair);
 }
 
-const CutBlocks::Answers& QRTGLRender::AskCuts(const QRTLeafBlock& block)
+const CutBlocks::Answers& QRTGLRender::AskCutsOfLeaves(const QRTLeafRun& run)
 {
     const Affine toEye = GetToEye().GetMatrix();
-    return _drawing->GetSections().GetBlocks().Ask(block, {_drawing->GetCuts().GetNodes(), toEye, GetCutsHere()});
+    return _drawing->GetSections().GetBlocks().Ask(run, {_drawing->GetCuts().GetNodes(), toEye, GetCutsHere()});
 }
 
 /// A plane goes through it.
-bool QRTGLRender::IsCut(const QRTLeafBlock& block, std::uint32_t leaf)
+bool QRTGLRender::IsCut(const QRTLeafRun& run, std::uint32_t leaf)
 {
-    return std::ranges::binary_search(AskCuts(block).cut, leaf);
+    return std::ranges::binary_search(AskCutsOfLeaves(run).cut, leaf);
 }
 
 /// Their edges may lie in the plane.
@@ -497,7 +497,7 @@ void QRTGLRender::TellCutLeaves(std::span<const QRTLeafRun> leaves)
     for (const QRTLeafRun& run : leaves) {
         std::span<const std::uint32_t> cut;
         if (AskCuts(run) == QRTSectionTree::Cut)
-            cut = AskCuts(*run.block).cut;
+            cut = AskCutsOfLeaves(run).cut;
         lists.TellCut(run, cut);
     }
 }
@@ -516,7 +516,7 @@ std::size_t QRTGLRender::DrawRestOfCuts(std::span<const QRTLeafRun> leaves)
         if (drawn < i)
             return drawn;
         if (answer == QRTSectionTree::Cut) {
-            const CutBlocks::Answers& answers = AskCuts(*leaves[i].block);
+            const CutBlocks::Answers& answers = AskCutsOfLeaves(leaves[i]);
             const QRTLeafRun left =
                 Choose(leaves[i], FindCommon(_drawing->HasEdgesAtCuts() ? answers.withLines : answers.left,
                                              leaves[i].chosen, common));

@@ -15,14 +15,14 @@ static Affine GetPlace(const QRTLeafBlock& block, std::uint32_t leaf)
     return block.IsAbsent(leaf) ? LeafBlocks::Nowhere : Affine::FromRows(block.matrices[leaf].GetMatrix());
 }
 
-std::uint32_t LeafBlocks::Take(const QRTLeafBlock& block, std::uint32_t stream, std::uint32_t likely,
+std::uint32_t LeafBlocks::Take(const QRTLeafRun& leaves, std::uint32_t stream, std::uint32_t likely,
                                LeafDrawer& drawer)
 {
     std::uint32_t place =
-        likely < _blocks.size() && _blocks[likely].number == block.number ? likely : Find(block.number);
+        likely < _blocks.size() && _blocks[likely].number == leaves.number ? likely : Find(leaves.number);
     if (place == None)
-        place = Add(block, drawer);
-    else if (_blocks[place].version != block.version && !Update(place, block, drawer))
+        place = Add(*leaves.block, drawer);
+    else if (_blocks[place].version != leaves.version && !Update(place, *leaves.block, drawer))
         return None;
     if (place == None)
         return None;

@@ -57,7 +57,7 @@ public:
 
     /// Its place, in this version; most likely `likely`. None: there is no room, another version waits to be drawn, or some
     /// of it can't be drawn in the stream from here.
-    std::uint32_t Take(const QRTLeafBlock& block, std::uint32_t stream, std::uint32_t likely, LeafDrawer& drawer);
+    std::uint32_t Take(const QRTLeafRun& leaves, std::uint32_t stream, std::uint32_t likely, LeafDrawer& drawer);
     /// False: another version waits to be drawn.
     bool BringUpToDate(std::uint32_t place, const QRTLeafRun& leaves, LeafDrawer& drawer)
     {

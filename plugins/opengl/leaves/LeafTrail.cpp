@@ -111,7 +111,7 @@ bool LeafTrail::IsNext(const QRTLeafRun& leaves, LeafDrawer& drawer)
         if (_path.leaves > 0 || _replacements.size() >= std::clamp<std::size_t>(list.steps.size() / OneIn, 1, Most) ||
             !CanReplace(step, leaves))
             return false;
-        const std::uint32_t place = _blocks.Take(*leaves.block, _stream, step.block + 1, drawer);
+        const std::uint32_t place = _blocks.Take(leaves, _stream, step.block + 1, drawer);
         if (place == LeafBlocks::None)
             return false;
         _replacements.push_back({static_cast<std::uint32_t>(_path.step++),
@@ -190,7 +190,7 @@ bool LeafTrail::AddRun(const QRTLeafRun& leaves, std::uint32_t stream, LeafDrawe
 {
     // They come in the same order mostly.
     const std::uint32_t likely = _seen.steps.empty() ? 0 : _seen.steps.back().block + 1;
-    const std::uint32_t place = _blocks.Take(*leaves.block, stream, likely, drawer);
+    const std::uint32_t place = _blocks.Take(leaves, stream, likely, drawer);
     if (place == LeafBlocks::None)
         return false;
     AddStep(leaves, place);

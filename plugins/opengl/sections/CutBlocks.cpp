@@ -16,10 +16,10 @@ namespace {
 
 /// How far the block reaches from the eye, up to the next power of two: by that the card rounds, and a solid is taken for one that only
 /// touches a plane.
-int GetDistance(const QRTLeafBounds& bounds, const Affine& toEye)
+int GetDistance(const CutBlocks::Sphere& around, const Affine& toEye)
 {
-    const std::array<float, 3> center = toEye(bounds.center.x, bounds.center.y, bounds.center.z),
-                               radius = toEye.Turn(bounds.outerRadius, 0, 0);
+    const std::array<float, 3> center = toEye(around.center.x, around.center.y, around.center.z),
+                               radius = toEye.Turn(around.radius, 0, 0);
     return std::ilogb(std::hypot(center[0], center[1], center[2]) + std::hypot(radius[0], radius[1], radius[2]));
 }
 
@@ -70,17 +70,17 @@ CutBlocks::Sphere CutBlocks::GetSphere(const QRTLeafRun& run)
 }
 
 /// A block may stand in several places, each with its own cut. One that it left lends its memory to the next.
-const CutBlocks::Answers& CutBlocks::Ask(const QRTLeafBlock& block, const Cuts& cuts)
+const CutBlocks::Answers& CutBlocks::Ask(const QRTLeafRun& run, const Cuts& cuts)
 {
     const std::uint32_t changes = vertexChanges;
-    std::uint32_t& first = _first.try_emplace(block.number, None).first->second;
+    std::uint32_t& first = _first.try_emplace(run.number, None).first->second;
     Known *known = nullptr, *left = nullptr;
     for (std::uint32_t i = first; i != None && !known; i = _known[i].next)
         if (AreSame(_known[i].cut, cuts.here))
             known = &_known[i];
         else if (_known[i].lastView != _view)
             left = &_known[i];
-    const int distance = GetDistance(block.bounds, cuts.toEye);
+    const int distance = GetDistance(GetSphere(run), cuts.toEye);
     const bool isNew = !known;
     if (isNew && left) {
         known = left;
@@ -88,11 +88,11 @@ const CutBlocks::Answers& CutBlocks::Ask(const QRTLeafBlock& block, const Cuts& 
         known = &_known.emplace_back();
         known->next = std::exchange(first, static_cast<std::uint32_t>(_known.size() - 1));
     }
-    if (isNew || known->version != block.version || known->vertexChanges != changes || known->distance != distance) {
-        known->reaches.Begin(block, std::uint64_t{changes} << 32 | block.version, cuts.nodes, cuts.toEye, cuts.here);
-        FindAnswers(block, cuts, known->reaches, known->answers);
+    if (isNew || known->version != run.version || known->vertexChanges != changes || known->distance != distance) {
+        known->reaches.Begin(*run.block, std::uint64_t{changes} << 32 | run.version, cuts.nodes, cuts.toEye, cuts.here);
+        FindAnswers(*run.block, cuts, known->reaches, known->answers);
         known->cut = cuts.here;
-        known->version = block.version;
+        known->version = run.version;
         known->vertexChanges = changes;
         known->distance = distance;
     }

@@ -45,7 +45,7 @@ public:
     };
     Sphere GetSphere(const QRTLeafRun& run);
     /// It holds until the next view begins.
-    const Answers& Ask(const QRTLeafBlock& block, const Cuts& cuts);
+    const Answers& Ask(const QRTLeafRun& run, const Cuts& cuts); ///< of all leaves of its block
     void BeginView(); ///< what nobody asked for in the last few views is forgotten
 
 private:

@@ -52,7 +52,6 @@ std::pair<QRTSectionTree::Answer, bool> LeafReaches::Ask(std::uint32_t leaf)
 /// By the sphere round it, and where that doesn't tell by its points.
 QRTSectionTree::Answer LeafReaches::AskBelow(std::int32_t node, std::uint32_t leaf)
 {
-    constexpr double Near = 4; // in hairs
     const QRTMathPoint center(_block->spheres.GetCenter(leaf));
     const double radius = _block->spheres.GetRadius(leaf);
     while (node >= 0) {
@@ -71,7 +70,7 @@ QRTSectionTree::Answer LeafReaches::AskBelow(std::int32_t node, std::uint32_t le
                 Measure(number, leaf, middle, hair, reach);
             low = middle + reach.low;
             high = middle + reach.high;
-            _mayTouch |= std::min(std::abs(low), std::abs(high)) <= Near * hair;
+            _mayTouch |= std::min(std::abs(low), std::abs(high)) <= hair;
         }
         if (low <= hair && high >= -hair) {
             const QRTSectionTree::Answer answer = AskBelow(above, leaf);

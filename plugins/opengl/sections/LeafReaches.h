@@ -32,7 +32,7 @@ private:
     {
         float low = 0, high = 0;
         float originAway = -1; // the leaf's own origin: by that its points are rounded. Below 0: not known yet
-        bool isWhole = false; // else it reaches at least so far
+        bool isWhole = false;  // else it reaches at least so far
     };
     struct Plane
     {
