@@ -19,27 +19,29 @@ void LeafReaches::Begin(const QRTLeafBlock& block, std::uint64_t state, std::spa
     const QRTLeafBounds& bounds = block.bounds;
     const std::array<float, 3> center = toEye(bounds.center.x, bounds.center.y, bounds.center.z);
     const double distance = std::hypot(center[0], center[1], center[2]);
-    bool isSame = std::exchange(_state, state) == state && _planes.size() == here.nodes.size();
-    _planes.resize(here.nodes.size());
-    _doubt = 0;
-    for (std::size_t i = 0; i < _planes.size(); ++i) {
-        Plane& plane = _planes[i];
-        std::array<double, 3> normal;
-        std::copy_n(here.nodes[i].plane, 3, normal.begin());
-        isSame &= std::exchange(plane.normal, normal) == normal;
+    const std::size_t count = std::min(here.nodes.size(), MostPlanes);
+    bool isSame = std::exchange(_state, state) == state && _normals.size() == count;
+    _normals.resize(count);
+    for (std::size_t i = 0; i < count; ++i) {
+        const double* const plane = here.nodes[i].plane;
+        const std::array normal{plane[0], plane[1], plane[2]};
+        isSame &= std::exchange(_normals[i], normal) == normal;
+    }
+    if (!isSame)
+        _reaches.assign(count * block.GetCount(), {});
+    _doubts.clear();
+    for (const CutNode& node : inEye) {
         double scaling = 0; // heights grow so much on the way to the eye
         for (int axis = 0; axis < 3; ++axis) {
             double along = 0;
             for (int k = 0; k < 3; ++k)
-                along += double{inEye[i].plane[k]} * toEye.columns[k][axis];
+                along += double{node.plane[k]} * toEye.columns[k][axis];
             scaling += along * along;
         }
         scaling = std::sqrt(scaling);
-        plane.doubt = Hair * ((std::abs(inEye[i].plane[3]) + 2 * distance) / scaling + 2 * double{bounds.outerRadius});
-        _doubt = std::max(_doubt, plane.doubt);
+        _doubts.push_back(Hair * ((std::abs(node.plane[3]) + 2 * distance) / scaling + 2 * double{bounds.outerRadius}));
     }
-    if (!isSame)
-        _reaches.assign(_planes.size() * block.GetCount(), {});
+    _doubt = _doubts.empty() ? 0 : std::ranges::max(_doubts);
 }
 
 std::pair<QRTSectionTree::Answer, bool> LeafReaches::Ask(std::uint32_t leaf)
@@ -58,16 +60,17 @@ QRTSectionTree::Answer LeafReaches::AskBelow(std::int32_t node, std::uint32_t le
         const auto number = static_cast<std::size_t>(node);
         const auto& [plane, above, below] = _cut->nodes[number];
         const double middle = plane[0] * center.x + plane[1] * center.y + plane[2] * center.z + plane[3];
-        Reach& reach = _reaches[number * _block->GetCount() + leaf];
+        Reach unknown;
+        Reach& reach = number < MostPlanes ? _reaches[number * _block->GetCount() + leaf] : unknown;
         if (reach.originAway < 0) {
             const float* const origin = _block->matrices[leaf].GetMatrix() + 12;
             reach.originAway = QRTMathPointf(origin).DistanceTo(QRTMathPointf(center));
         }
-        const double hair = _planes[number].doubt + Hair * reach.originAway;
+        const double hair = _doubts[number] + Hair * reach.originAway;
         double low = middle - radius, high = middle + radius;
         if (low <= hair && high >= -hair) {
             if (!reach.isWhole && !(middle + reach.low < -hair && middle + reach.high > hair))
-                Measure(number, leaf, middle, hair, reach);
+                Measure(plane, leaf, middle, hair, reach);
             low = middle + reach.low;
             high = middle + reach.high;
             _mayTouch |= std::min(std::abs(low), std::abs(high)) <= hair;
@@ -82,10 +85,9 @@ QRTSectionTree::Answer LeafReaches::AskBelow(std::int32_t node, std::uint32_t le
 }
 
 /// Most leaves that are cut have some points on both sides among the first.
-void LeafReaches::Measure(std::size_t node, std::uint32_t leaf, double middle, double hair, Reach& reach) const
+void LeafReaches::Measure(const double (&normal)[4], std::uint32_t leaf, double middle, double hair, Reach& reach) const
 {
     constexpr float Endless = std::numeric_limits<float>::infinity();
-    const std::array<double, 3>& normal = _planes[node].normal;
     const QRTMathPointf center = _block->spheres.GetCenter(leaf);
     const auto& matrix = _block->matrices[leaf];
     const float* const m = matrix.GetMatrix();

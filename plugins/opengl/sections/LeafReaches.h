@@ -34,21 +34,19 @@ private:
         float originAway = -1; // the leaf's own origin: by that its points are rounded. Below 0: not known yet
         bool isWhole = false;  // else it reaches at least so far
     };
-    struct Plane
-    {
-        std::array<double, 3> normal;
-        double doubt;
-    };
 
     QRTSectionTree::Answer AskBelow(std::int32_t node, std::uint32_t leaf);
-    void Measure(std::size_t node, std::uint32_t leaf, double middle, double hair, Reach& reach) const;
+    void Measure(const double (&normal)[4], std::uint32_t leaf, double middle, double hair, Reach& reach) const;
 
     static constexpr double Hair = 1e-5; // of the distance
+    /// For these it is remembered. Curved cuts have many more, and few of them come near a leaf.
+    static constexpr std::size_t MostPlanes = 8;
 
     const QRTLeafBlock* _block = nullptr;
     const QRTSectionTree* _cut = nullptr;
     std::uint64_t _state = 0;
-    std::vector<Plane> _planes;
+    std::vector<double> _doubts; // of all planes
+    std::vector<std::array<double, 3>> _normals;
     std::vector<Reach> _reaches; // of all leaves for the first plane, then for the next one
     double _doubt = 0;
     bool _mayTouch = false;
