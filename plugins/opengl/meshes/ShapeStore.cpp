@@ -4,6 +4,7 @@
 #include "system/Lasting.h"
 
 #include <algorithm>
+#include <bit>
 #include <mutex>
 #include <utility>
 
@@ -55,17 +56,34 @@ void ShapeStore::Delete(Page& page)
     glDeleteBuffers(1, &page.card.buffer);
 }
 
-/// They get longer as there are more, so that small scenes take little and large ones need few.
-std::uint16_t ShapeStore::AddPage(std::uint32_t least)
+/// What it holds stays. Shaders can't read a page that is too long for a texture.
+void ShapeStore::Resize(Page& page, std::size_t size) const
 {
-    constexpr std::size_t Shortest = 1 << 20, Longest = 64 << 20;
-    std::size_t size = Shortest;
-    for (const auto& page : _pages)
-        if (page)
-            size += page->capacity * Step;
-    size = std::clamp(size, Shortest, std::min(Longest, _mostTexels * sizeof(std::uint32_t)));
-    size = std::max(size, least * Step);
+    GLuint buffer;
+    glGenBuffers(1, &buffer);
+    glBindBuffer(GL_COPY_WRITE_BUFFER, buffer);
+    glBufferData(GL_COPY_WRITE_BUFFER, static_cast<GLsizeiptr>(size), nullptr, GL_STATIC_DRAW);
+    if (page.card.buffer) {
+        glBindBuffer(GL_COPY_READ_BUFFER, page.card.buffer);
+        glCopyBufferSubData(GL_COPY_READ_BUFFER, GL_COPY_WRITE_BUFFER, 0, 0, static_cast<GLsizeiptr>(page.end * Step));
+        glDeleteBuffers(1, &page.card.buffer);
+    }
+    page.card.buffer = buffer;
+    page.capacity = static_cast<std::uint32_t>(size / Step);
+    if (size / sizeof(std::uint32_t) > _mostTexels)
+        return;
+    const auto read = [buffer](GLuint& texture, GLenum format) {
+        if (!texture)
+            glGenTextures(1, &texture);
+        glBindTexture(GL_TEXTURE_BUFFER, texture);
+        glTexBuffer(GL_TEXTURE_BUFFER, format, buffer);
+    };
+    read(page.card.fours, GL_RGBA32F);
+    read(page.card.numbers, GL_R32UI);
+}
 
+std::uint16_t ShapeStore::AddPage(std::size_t size)
+{
     const auto free = std::ranges::find_if(_pages, [](const auto& page) { return !page; });
     const auto number = static_cast<std::size_t>(free - _pages.begin());
     if (number > 0xffff)
@@ -73,21 +91,28 @@ std::uint16_t ShapeStore::AddPage(std::uint32_t least)
     if (free == _pages.end())
         _pages.emplace_back();
     _pages[number] = std::make_unique<Page>();
-    Page& page = *_pages[number];
-    page.capacity = static_cast<std::uint32_t>(size / Step);
-    glGenBuffers(1, &page.card.buffer);
-    glBindBuffer(GL_TEXTURE_BUFFER, page.card.buffer);
-    glBufferData(GL_TEXTURE_BUFFER, static_cast<GLsizeiptr>(page.capacity * Step), nullptr, GL_STATIC_DRAW);
-    if (size / sizeof(std::uint32_t) <= _mostTexels) {
-        const auto read = [&](GLuint& texture, GLenum format) {
-            glGenTextures(1, &texture);
-            glBindTexture(GL_TEXTURE_BUFFER, texture);
-            glTexBuffer(GL_TEXTURE_BUFFER, format, page.card.buffer);
-        };
-        read(page.card.fours, GL_RGBA32F);
-        read(page.card.numbers, GL_R32UI);
-    }
+    Resize(*_pages[number], size);
     return static_cast<std::uint16_t>(number);
+}
+
+/// The current one grows while it is short: what lies in several pages takes a call for each, and many more where the order shows.
+std::uint16_t ShapeStore::FindRoom(std::uint32_t steps)
+{
+    constexpr std::size_t Shortest = 1 << 20, Most = 64 << 20;
+    const std::size_t longest = std::min(Most, _mostTexels * sizeof(std::uint32_t));
+    Page* const current = _pages.empty() ? nullptr : _pages[_current].get();
+    const std::size_t needed = ((current ? current->end : 0) + std::size_t{steps}) * Step;
+    if (current && needed <= current->capacity * Step)
+        return _current;
+    if (current && needed <= longest) {
+        Resize(*current, std::min(longest, std::bit_ceil(needed)));
+        return _current;
+    }
+    const std::uint16_t page = AddPage(std::max(Shortest, steps * Step));
+    constexpr std::uint32_t Long = 2; // a shape that fills a page of its own leaves the current one as it is
+    if (page != 0xffff && (!current || steps * Long <= _pages[page]->capacity))
+        _current = page;
+    return page;
 }
 
 static std::uint32_t GetSteps(std::size_t size)
@@ -103,14 +128,9 @@ ShapeStore::Place ShapeStore::Add(std::size_t size)
         extent = free->second.back();
         free->second.pop_back();
     } else {
-        if (_pages.empty() || !_pages[_current] || _pages[_current]->end + steps > _pages[_current]->capacity) {
-            extent.page = AddPage(steps);
-            if (extent.page == 0xffff)
-                return {};
-            constexpr std::uint32_t Long = 2; // a shape that fills a page of its own leaves the current one as it is
-            if (_pages.size() == 1 || !_pages[_current] || steps * Long <= _pages[extent.page]->capacity)
-                _current = extent.page;
-        }
+        extent.page = FindRoom(steps);
+        if (extent.page == 0xffff)
+            return {};
         extent.first = std::exchange(_pages[extent.page]->end, _pages[extent.page]->end + steps);
     }
     _pages[extent.page]->live += steps;

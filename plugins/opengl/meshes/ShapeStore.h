@@ -61,7 +61,9 @@ private:
     struct Names;
 
     static Names& GetNames();
-    std::uint16_t AddPage(std::uint32_t least);
+    void Resize(Page& page, std::size_t size) const;
+    std::uint16_t AddPage(std::size_t size);
+    std::uint16_t FindRoom(std::uint32_t steps); ///< a page where they fit at the end
     static void Delete(Page& page);
 
     std::vector<std::unique_ptr<Page>> _pages;          ///< null: it is gone, and its number free
