@@ -1,5 +1,6 @@
 #include "foundation/QRTRep.h"
 
+#include "basics/BulkHeap.h"
 #include "foundation/AddingBag.h"
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
@@ -345,7 +346,8 @@ QRTRepWeakRef* QRTRep::GetRepWeakRef() const
     if (_weakReference)
         _weakReference->AddRef();
     else
-        _weakReference = new QRTRepWeakRef(const_cast<QRTRep*>(this));
+        _weakReference =
+            new (QRTInternal::BulkHeap::New(sizeof(QRTRepWeakRef))) QRTRepWeakRef(const_cast<QRTRep*>(this));
     return _weakReference;
 }
 

@@ -1,5 +1,6 @@
 #include "foundation/QRTRepPath.h"
 
+#include "basics/BulkHeap.h"
 #include "foundation/QRTRep.h"
 #include "foundation/QRTRepWeakRef.h"
 #include "threads/QRTMemoryPools.h"
@@ -8,7 +9,7 @@
 
 void* QRTRepPath::operator new(std::size_t size)
 {
-    return QRTInternal::NeedBlock(QRTSpecializedNew(size));
+    return QRTInternal::BulkHeap::New(size);
 }
 
 void* QRTRepPath::operator new(std::size_t size, void* pool, void* hint, int kind)
@@ -18,7 +19,7 @@ void* QRTRepPath::operator new(std::size_t size, void* pool, void* hint, int kin
 
 void QRTRepPath::operator delete(void* block)
 {
-    QRTSpecializedDelete(block);
+    QRTInternal::BulkHeap::Delete(block);
 }
 
 void QRTRepPath::operator delete(void* block, void*, void*, int)

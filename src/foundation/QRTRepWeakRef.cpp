@@ -1,5 +1,6 @@
 #include "foundation/QRTRepWeakRef.h"
 
+#include "basics/BulkHeap.h"
 #include "foundation/QRTRep.h"
 
 #include <utility>
@@ -10,7 +11,8 @@ int QRTRepWeakRef::Release()
         return _references;
     if (_rep)
         _rep->_weakReference = nullptr;
-    delete this;
+    this->~QRTRepWeakRef();
+    QRTInternal::BulkHeap::Delete(this); // where QRTRep made it
     return 0;
 }
 

@@ -1,5 +1,6 @@
 #include "foundation/RepChain.h"
 
+#include "basics/BulkHeap.h"
 #include "foundation/QRTRepWeakRef.h"
 
 #include <atomic>
@@ -23,9 +24,9 @@ RepChain::~RepChain()
         if (rep)
             rep->Release();
     while (_above && --std::atomic_ref(_above->references) == 0) {
-        const Link* const ended = std::exchange(_above, _above->above);
+        Link* const ended = std::exchange(_above, _above->above);
         ended->rep->Release();
-        delete ended;
+        BulkHeap::Delete(ended);
     }
 }
 
@@ -52,7 +53,7 @@ bool RepChain::Contains(const QRTRepWeakRef& rep) const
 void RepChain::Append(QRTRepWeakRef& rep)
 {
     if (_own[1]) {
-        _above = new Link{_above, _own[0], 1, GetLinkCount() + 1};
+        _above = new (BulkHeap::New(sizeof(Link))) Link{_above, _own[0], 1, GetLinkCount() + 1};
         _own[0] = std::exchange(_own[1], nullptr);
     }
     _own[GetOwnCount()] = &rep;

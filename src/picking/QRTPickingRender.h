@@ -335,7 +335,8 @@ private:
         bool isPerspective = false;
     };
 
-    static bool IsInvertible(const QRT4x4Matrix& matrix);
+    /// The matrix, or `thick` in its place. Null: it makes a point or a line of all, and no ray meets these.
+    static const QRT4x4Matrix* MakeInvertible(const QRT4x4Matrix& matrix, QRT4x4Matrix& thick);
     QRTPickingRender& EnterLevel();
     bool ChooseOnSheet(const QRT2DBagRep& bag, std::vector<std::uint32_t>& chosen);
     float GetReachOfWindow() const;
@@ -345,7 +346,9 @@ private:
     void PlaceWindow2D();
     bool HoldsPartsWhole(const QRT3DBagRep& bag, QRTLeafPacker& packer);
     void PickParts(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside);
-    void PickPart(const QRT3DBagRep& part, QRTPickingRender*& below);
+    using Levels = std::vector<QRTPickingRender*>; // below the matrices of nested parts, one for each depth
+    void PickPart(const QRT3DBagRep& part, const QRT4x4Matrix& toWorld, Levels& below, std::size_t depth);
+    void PickPartsOf(const QRT3DBagRep& part, const QRT4x4Matrix& toWorld, Levels& below, std::size_t depth);
     void PickWhole(const QRTRep& rep);
     void Begin3D(const QRT3DViewpoint& view);
     void MakeBox2D();

@@ -56,9 +56,15 @@ std::unique_ptr<QRTPickingRender> QRTPickingRender::MakeChild() const
     return std::unique_ptr<QRTPickingRender>(new QRTPickingRender(*this));
 }
 
-bool QRTPickingRender::IsInvertible(const QRT4x4Matrix& matrix)
+const QRT4x4Matrix* QRTPickingRender::MakeInvertible(const QRT4x4Matrix& matrix, QRT4x4Matrix& thick)
 {
-    return std::abs(matrix.GetDeterminant()) > QRTGetDefaultTolerance().determinant;
+    const auto isInvertible = [tolerance = QRTGetDefaultTolerance().determinant](const QRT4x4Matrix& one) {
+        return std::abs(one.GetDeterminant()) > tolerance;
+    };
+    if (isInvertible(matrix))
+        return &matrix;
+    thick = MakeThick(matrix);
+    return isInvertible(thick) ? &thick : nullptr;
 }
 
 /// The render below the next matrix. One that was there before learns what may have changed since. Filters and styles keep
@@ -124,16 +130,16 @@ QRTPickingRender& QRTPickingRender::EnterLevel()
     return child;
 }
 
-QRTRender* QRTPickingRender::PushMatrix(const QRT4x4Matrix& matrix)
+QRTRender* QRTPickingRender::PushMatrix(const QRT4x4Matrix& given)
 {
-    if (!IsInvertible(matrix)) {
-        const QRT4x4Matrix thick = MakeThick(matrix);
-        return IsInvertible(thick) ? PushMatrix(thick) : nullptr; // no ray meets a point or a line
-    }
+    QRT4x4Matrix thick;
+    const QRT4x4Matrix* const matrix = MakeInvertible(given, thick);
+    if (!matrix)
+        return nullptr;
     QRTPickingRender& child = EnterLevel();
-    child *= matrix;
+    child *= *matrix;
     QRT4x4Matrix toWorld;
-    toWorld.multiply(matrix, _path.GetMatrix());
+    toWorld.multiply(*matrix, _path.GetMatrix());
     child._path.SetMatrix(toWorld);
     return &child;
 }

@@ -77,58 +77,60 @@ void QRTPickingRender::PickParts(const QRT3DBagRep& bag, QRTLeafPacker& packer, 
     const list<QRTRep>& children = *bag.GetChildren();
     const std::uint32_t first = packer.GetFirstChild(), count = packer.GetChildCount();
     SimpleChildren simple(*block, first);
-    const auto isFlat = [](const auto& again, const QRTRep& part) -> bool {
-        if (!part.GetChildren())
-            return false;
-        const auto* const matrix = static_cast<const QRT3DBagRep&>(part).GetMatrix();
-        return (matrix && !IsInvertible(*matrix)) ||
-               std::ranges::any_of(*part.GetChildren(), [&](const QRTRep* child) { return again(again, *child); });
-    };
-    QRTPickingRender* below = nullptr; // the matrices of the parts
+    const QRT4x4Matrix toWorld = _path.GetMatrix();
+    Levels below;
     for (std::uint32_t i = first; i - first < count && static_cast<int>(i) < children.Size(); ++i) {
         QRTRep& child = *children[static_cast<int>(i)];
-        if (!simple.Has(i) || isFlat(isFlat, child)) {
+        if (!simple.Has(i)) {
             child.Draw(*this, inside);
-            below = nullptr;
+            below.clear();
         } else if (child.GetChildren()) {
-            PickPart(static_cast<const QRT3DBagRep&>(child), below);
+            PickPart(static_cast<const QRT3DBagRep&>(child), toWorld, below, 0);
         } else {
             PickWhole(child);
         }
     }
 }
 
-/// Matrices of parts move the ray alone: nothing below asks for the window. `below` is their render, once there is one.
-void QRTPickingRender::PickPart(const QRT3DBagRep& part, QRTPickingRender*& below)
+/// Matrices of parts move the ray alone: nothing below asks for the window. `toWorld` is that of the render, whose hits keep
+/// less; `below[depth]` is the next one.
+void QRTPickingRender::PickPart(const QRT3DBagRep& part, const QRT4x4Matrix& toWorld, Levels& below, std::size_t depth)
 {
     const QRTGraphicAttributeSet& look = part.GetGraphicAttributeSet();
-    const QRT4x4Matrix* const matrix = part.GetMatrix();
-    const bool isPlaced = matrix && !matrix->IsIdentity();
     if (look.IsNotPickable() || part.IsHidden())
         return;
     SetCurrentPath(&part);
-    if (isPlaced) {
-        if (!below)
-            below = &EnterLevel();
-        below->_way = _way;
-        below->_near = _near;
-        below->_far = _far;
-        below->_whole = _whole;
-        below->MoveRayBelow(*matrix);
-        QRT4x4Matrix toWorld;
-        toWorld.multiply(*matrix, _path.GetMatrix());
-        below->_path.SetMatrix(toWorld);
-    }
-    QRTPickingRender& inner = isPlaced ? *below : *this;
-    inner._priority = static_cast<int>(look.GetPriority());
-    inner.PushReference();
-    QRTPickingRender* further = nullptr;
+    if (!part.GetMatrix() || part.GetMatrix()->IsIdentity())
+        return PickPartsOf(part, toWorld, below, depth);
+    QRT4x4Matrix thick;
+    const QRT4x4Matrix* const matrix = MakeInvertible(*part.GetMatrix(), thick);
+    if (!matrix)
+        return;
+    if (below.size() == depth)
+        below.push_back(&EnterLevel());
+    QRTPickingRender& inner = *below[depth];
+    inner._way = _way;
+    inner._near = _near;
+    inner._far = _far;
+    inner._whole = _whole;
+    inner.MoveRayBelow(*matrix);
+    QRT4x4Matrix innerToWorld;
+    innerToWorld.multiply(*matrix, toWorld);
+    inner._path.SetMatrix(innerToWorld);
+    inner.PickPartsOf(part, innerToWorld, below, depth + 1);
+}
+
+void QRTPickingRender::PickPartsOf(const QRT3DBagRep& part, const QRT4x4Matrix& toWorld, Levels& below,
+                                   std::size_t depth)
+{
+    _priority = static_cast<int>(part.GetGraphicAttributeSet().GetPriority());
+    PushReference();
     for (QRTRep* const rep : *part.GetChildren())
         if (rep->GetChildren())
-            inner.PickPart(static_cast<const QRT3DBagRep&>(*rep), isPlaced ? further : below);
+            PickPart(static_cast<const QRT3DBagRep&>(*rep), toWorld, below, depth);
         else
-            inner.PickWhole(*rep);
-    inner.PopReference();
+            PickWhole(*rep);
+    PopReference();
 }
 
 /// One without children.

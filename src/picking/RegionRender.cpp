@@ -1,5 +1,6 @@
 #include "picking/RegionRender.h"
 
+#include "basics/BulkHeap.h"
 #include "clipping/KeptStretch.h"
 #include "clipping/PolygonTree.h"
 #include "geometry/QRT2DBoundingBox.h"
@@ -27,7 +28,10 @@ namespace QRTInternal {
 
 RegionRender::RegionRender(const QRTSupport& support, float x, float y, float halfWidth, float halfHeight,
                            QRTPickPathList& list, Piece piece, Hit hit)
-    : QRTPickingRender(support, x, y, halfWidth, halfHeight, list), _wanted(piece), _hit(hit)
+    : QRTPickingRender(support, x, y, halfWidth, halfHeight, list),
+      _bulk(std::make_shared<BulkHeap::Use>()),
+      _wanted(piece),
+      _hit(hit)
 {
     constexpr int Everything = 100000000;
     list.SetMaxPickLimit(Everything);

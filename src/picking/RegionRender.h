@@ -157,7 +157,8 @@ private:
     void LookAtArea(const std::optional<Corners>& corners);
     void LookAtAreaAt(const float* point, const std::optional<Corners>& corners); ///< that stands there, facing the eye
 
-    const Piece _wanted; // what is looked for
+    const std::shared_ptr<void> _bulk; // where hits are made, see BulkHeap
+    const Piece _wanted;               // what is looked for
     const Hit _hit;
     // Of the rep that is visited
     bool _isLeaf = false, _isFound = false;

@@ -225,6 +225,34 @@ TEST(RegionPick, FindsWholePartsAsAVisitOfEachWould)
     EXPECT_GT(most, 500u);
 }
 
+/// Thousands of them lie side by side in memory.
+TEST(RegionPick, HitsLiveAsLongAsSomebodyHoldsThem)
+{
+    constexpr int Count = 3000, OneIn = 400;
+    PickedView view;
+    auto& scene = view.Add(new QRT3DBagRep);
+    Strew(scene, Count);
+    std::vector<QRTRef<QRTPickPath>> kept;
+    std::vector<Whole> known;
+    for (int round = 0; round < 3; ++round) {
+        const QRTList<QRTPickPath>& hits = *view.Pick<QRTPickingNoOutsideRender>({0, 0, 0}, 1000).GetPickPathList();
+        ASSERT_EQ(hits.Size(), Count);
+        for (int i = round; i < Count; i += OneIn) {
+            kept.emplace_back(hits[i]);
+            known.emplace_back(*hits[i]);
+        }
+    }
+    view.Reset();
+    for (std::size_t i = 0; i < kept.size(); ++i)
+        EXPECT_TRUE(Whole(*kept[i]) == known[i]) << i;
+
+    QRTRep& part = *(*kept.back())[kept.back()->Size() - 2];
+    scene.RemoveChild(static_cast<QRT3DRep&>(part));
+    part.Destroy();
+    EXPECT_FALSE(kept.back()->IsValid());
+    EXPECT_TRUE(kept.front()->IsValid());
+}
+
 TEST(RegionPick, StylesComplementEachOther)
 {
     PickedView view;
