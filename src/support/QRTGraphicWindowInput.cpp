@@ -334,8 +334,8 @@ void QRTGraphicWindow::GetMousePosition(int* x, int* y) const
         return;
     *x = _replayX;
     *y = _replayY;
-    if (!QRTRecord::IsReplay() && _area && CWnd::GetCursorPosition(*x, *y))
-        _area->ScreenToClient(*x, *y);
+    if (!QRTRecord::IsReplay() && _area)
+        _area->FindMouse(*x, *y);
 }
 
 void QRTGraphicWindow::SetReplayMousePosition(int x, int y)

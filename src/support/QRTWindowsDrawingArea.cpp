@@ -225,10 +225,26 @@ void QRTWindowsDrawingArea::RepostWithheldPress()
     withheld.isReposted = QRTMessageLoop::PostMessage(press.window, press.message, press.wParam, press.lParam);
 }
 
+/// Where the host shows the pictures itself, it alone knows how they lie on the screen, and its messages tell the place. A window
+/// on the screen hears nothing while a menu is open over it.
+void QRTWindowsDrawingArea::FindMouse(int& x, int& y)
+{
+    if (GetDevice() && GetDevice()->window && GetCursorPosition(x, y)) {
+        ScreenToClient(x, y);
+    } else {
+        x = _mouseX;
+        y = _mouseY;
+    }
+}
+
 std::int64_t QRTWindowsDrawingArea::OnMessage(const QRTMessage& message)
 {
     if (!_window)
         return CWnd::OnMessage(message);
+    if (message.message >= Message::MouseMove && message.message <= Message::MouseWheel) {
+        _mouseX = message.GetX();
+        _mouseY = message.GetY();
+    }
     const QRTRef<QRTGraphicWindow> window(_window); // a handler may give up the last other reference
     if (message.message == _uDoUpdateMessage) {
         OnUpdateDisplayRequest(0);

@@ -41,6 +41,7 @@ private:
     unsigned AddTimer(unsigned ms); ///< runs the delayed call with the answered number once, after that time
     void ChangeFocusMagnifier(int x, int y, int w, int h);
     void RepostWithheldPress();
+    void FindMouse(int& x, int& y);
 
     void PostUpdate();
     void OnPaint();
@@ -56,6 +57,7 @@ private:
     QRTAccessibleImpl _accessible;
     bool _hasFocus = false, _isPainting = false, _isOutdated = false, _isClosed = false;
     bool _rightIsMiddle = false; // between an Alt + right press and its release
+    int _mouseX = 0, _mouseY = 0; // as the last message told
     unsigned _updateTimer = 0;   // 0: no draw job is asked for
     unsigned _nextTimer = 256;
 };

@@ -594,6 +594,23 @@ TEST_F(Mouse, ComesNearerWithTheWheel)
     EXPECT_GT(viewer->GetMain2DViewpoint()->GetOrigin().y, origin.y);
 }
 
+/// The host shows the pictures in a window of its own, and tells the mouse by messages.
+TEST_F(Mouse, ComesNearerToThePlaceThatTheHostTells)
+{
+    QRTSetViewpointAnimationMode(0);
+    const HWND area = GetWindow().GetDrawingArea()->GetHandle();
+    const auto x = static_cast<int>(places[1].x), y = static_cast<int>(places[1].y);
+    user->Move(5, 5);
+    std::int64_t answer = 0;
+    QRTMessageLoop::SendMessageTimeout(area, QRTWindowMessage::MouseWheel, std::uint64_t{120} << 16,
+                                       QRTMessage::Pack(x, y), 0, &answer);
+    Turn();
+    EXPECT_LT(viewer->GetMain3DViewpoint()->GetFocusDistance(), 59);
+    const QRTMathPoint2Df now = GetPixel(QRTMathPointf(21, 1, 0));
+    EXPECT_NEAR(now.x, places[1].x, 2);
+    EXPECT_NEAR(now.y, places[1].y, 2);
+}
+
 /// As after all was framed with a part that lies far away: kilometres from the eye floats lose the pixels.
 TEST_F(Mouse, TakesTheTargetAlongToTheZoomedPart)
 {
