@@ -15,10 +15,12 @@ using namespace QRTInternal;
 
 namespace {
 
-bool IsOnSheet(const QRTPickPath& path)
+/// Whether the one that is drawn later covers others in its place.
+bool CoversOthers(const QRTPickPath& path)
 {
+    constexpr float OfSurface = 2;
     const QRTViewpoint* const view = path.GetViewpoint();
-    return view && !view->Is3D();
+    return view && (!view->Is3D() || path.GetDimension() == OfSurface);
 }
 
 } // namespace
@@ -69,7 +71,7 @@ int QRTPickPathList::GetOverlapInformation() const
     return _paths.Size() > 1 && _paths[0] && _paths[1] && _paths[0]->GetDeep() == _paths[1]->GetDeep();
 }
 
-/// On a sheet equal paths keep their order, from the uppermost one on. Elsewhere it follows from the sort alone.
+/// Equal areas, and all on a sheet, keep their order, from the uppermost one on. Elsewhere it follows from the sort alone.
 void QRTPickPathList::SortGraphicAttributeSet(QRTPickPriority priority)
 {
     constexpr std::size_t Size = std::tuple_size_v<HitKey> + 1;
@@ -82,7 +84,7 @@ void QRTPickPathList::SortGraphicAttributeSet(QRTPickPriority priority)
                     path->SetDeep(0);
                 const HitKey key = GetKey(*path, priority == QRTPickByDimension);
                 std::ranges::copy(key, records.emplace_back().begin());
-                records.back().back() = IsOnSheet(*path) ? static_cast<float>(paths.size()) : 0;
+                records.back().back() = CoversOthers(*path) ? static_cast<float>(paths.size()) : 0;
                 paths.push_back(path);
             }
     const int floats = static_cast<int>(Size * paths.size());

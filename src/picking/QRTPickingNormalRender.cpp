@@ -133,7 +133,7 @@ int QRTPickingNormalRender::PickTriangle3D(const float* a, const float* b, const
         return 0;
     if (normal) {
         const QRTMathDirectionf direction{QRTMathVectorf(normal)};
-        if (!PickEdges(a, b, c, at, direction, element))
+        if (!PickEdges(a, b, c, at, direction, element, depth))
             SetPickPath(at, direction, depth, DimensionOfSurface, element);
         return 1;
     }

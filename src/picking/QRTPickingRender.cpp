@@ -346,7 +346,7 @@ void QRTPickingRender::SetCurrentPath(const list<int>& elements)
 int QRTPickingRender::SetPickPath(const QRTMathPointf& point, const QRTMathDirectionf& direction, float depth,
                                   float dimension, int element)
 {
-    CorrectDepth(point, depth);
+    CorrectDepth(depth);
     if (dimension == DimensionOfSurface)
         depth = static_cast<float>(_cutFaces->GetDepthSeen(depth));
     if (!_isEnabled || (_path.GetDeep() < depth && !(_acceptsSameElement && element == _path.GetId())) ||

@@ -240,7 +240,8 @@ protected:
     float GetDeterminant(const QRTMathVectorf& normal) const; ///< with the ray; 0: it is seen edge-on, or has no area
     bool IsBesideWindow(const float* a, const float* b, const float* c) const;
     bool PickEdges(const float* a, const float* b, const float* c, const QRTMathPointf& at,
-                   const QRTMathDirectionf& normal, int element);
+                   const QRTMathDirectionf& normal, int element,
+                   std::optional<float> depthUnderCursor); ///< none: the surface lies beside it
 
     // Texts and pictures: the corner at the bottom left, and on round them. Nothing where nothing is shown
     using Corners = std::array<QRTMathPointf, 4>;
@@ -355,7 +356,7 @@ private:
 
     void UpdateCuts();
     bool IsBehindPlane(const float* point, int first, int end) const;
-    void CorrectDepth(const QRTMathPointf& point, float& depth) const;
+    void CorrectDepth(float& depth) const;
     const std::vector<Ray>& GetCornerRays();
     std::vector<QRTInternal::RaySegment> GetRays();
 

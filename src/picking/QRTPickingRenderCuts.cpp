@@ -197,13 +197,13 @@ void QRTPickingRender::GetTetrahedraSelectionZone(const l_QRTVisClippingSections
 }
 
 /// Depths of cut scenes count along the whole ray, so that they compare with those of others.
-void QRTPickingRender::CorrectDepth(const QRTMathPointf& point, float& depth) const
+void QRTPickingRender::CorrectDepth(float& depth) const
 {
     if (!_cutPlanes)
         return;
     const QRTMathVectorf ray = _whole.far - _whole.near;
     if (const float squared = ray.SquaredLength(); squared != 0)
-        depth = ray * (point - _whole.near) / squared;
+        depth = ray * (_near + _ray * depth - _whole.near) / squared;
 }
 
 /// Through the corners of the window.

@@ -247,7 +247,7 @@ bool QRTPickingRender::MeetsRay(const TriangleOnRay& triangle, float& depth)
     if (determinant == 0)
         return false;
     if (triangle.IsMet(_near, _ray, determinant)) {
-        depth = triangle.GetDepth(_near, determinant);
+        depth = triangle.GetDepth(_near, _ray);
         return true;
     }
     if (_findsBeside)
@@ -256,7 +256,7 @@ bool QRTPickingRender::MeetsRay(const TriangleOnRay& triangle, float& depth)
         return false;
     for (const Ray& ray : GetCornerRays())
         if (triangle.IsMet(ray.near, ray.far - ray.near, determinant)) {
-            depth = triangle.GetDepth(ray.near, determinant);
+            depth = triangle.GetDepth(ray.near, ray.far - ray.near);
             return true;
         }
     return false;
@@ -293,9 +293,10 @@ int QRTPickingRender::PickTriangle3D(const float* a, const float* b, const float
     const bool isCutSolid =
         (IsCut() || HasFilters()) && _currentAttribute.GetType() == QRTGraphicAttributeSet::SolidType;
     const Corners3 corners = isCutSolid ? GetCornersInCut(a, b, c) : Corners3{triangle.a, triangle.b, triangle.c};
-    if (!PickEdges(corners[0].Data(), corners[1].Data(), corners[2].Data(), at, direction, element)) {
-        const bool isBeside = _findsBeside && !triangle.IsMet(_near, _ray, GetDeterminant(triangle.normal));
-        if (isBeside || IsRemoved(at))
+    const bool isUnderCursor = triangle.IsMet(_near, _ray, GetDeterminant(triangle.normal)), isThere = !IsRemoved(at);
+    if (!PickEdges(corners[0].Data(), corners[1].Data(), corners[2].Data(), at, direction, element,
+                   isUnderCursor && isThere ? std::optional(depth) : std::nullopt)) {
+        if ((_findsBeside && !isUnderCursor) || !isThere)
             return 0;
         SetPickPath(at, direction, depth, DimensionOfSurface, element);
     }
@@ -303,9 +304,9 @@ int QRTPickingRender::PickTriangle3D(const float* a, const float* b, const float
 }
 
 /// Edges and corners in the window win over the inside; of several edges the one that is met nearest to the hit. False: none is
-/// there, or something lies before it.
+/// there, or something lies before it. However near a corner beside the cursor is, what covers the surface under it comes first.
 bool QRTPickingRender::PickEdges(const float* a, const float* b, const float* c, const QRTMathPointf& at,
-                                 const QRTMathDirectionf& normal, int element)
+                                 const QRTMathDirectionf& normal, int element, std::optional<float> depthUnderCursor)
 {
     std::optional<Met> nearest;
     for (const auto& [from, to] : {std::pair(a, b), {a, c}, {b, c}}) {
@@ -313,5 +314,6 @@ bool QRTPickingRender::PickEdges(const float* a, const float* b, const float* c,
         if (met && (!nearest || at.DistanceTo(met->point) < at.DistanceTo(nearest->point)))
             nearest = met;
     }
-    return nearest && SetPickPath(nearest->point, normal, nearest->depth, DimensionOfSurface, element);
+    return nearest &&
+           SetPickPath(nearest->point, normal, depthUnderCursor.value_or(nearest->depth), DimensionOfSurface, element);
 }

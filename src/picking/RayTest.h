@@ -39,9 +39,11 @@ struct TriangleOnRay
         alongAB = turned * ac / determinant;
         alongAC = -(turned * ab) / determinant;
     }
-    float GetDepth(const QRTMathPointf& origin, float determinant) const
+    /// Triangles that lie in one plane of their axes, as all of a drawing do, have exactly the same depth.
+    float GetDepth(const QRTMathPointf& origin, const QRTMathVectorf& direction) const
     {
-        return -((origin - a) * normal) / determinant;
+        const QRTMathVectorf outwards = normal / std::max({std::abs(normal.x), std::abs(normal.y), std::abs(normal.z)});
+        return (a - origin) * outwards / (direction * outwards);
     }
 
     /// Neighbours answer the same for a place on their common side, but for the rounding of the corners.

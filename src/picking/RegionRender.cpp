@@ -279,7 +279,7 @@ void RegionRender::LookAtTriangle2D(const float* a, const float* b, const float*
     const TriangleOnRay triangle(corners[0].Data(), corners[1].Data(), corners[2].Data());
     const float determinant = GetDeterminant(triangle.normal);
     if (determinant != 0 && triangle.IsMet(_near, _ray, determinant))
-        LookAt3D((_near + _ray * triangle.GetDepth(_near, determinant)).Data());
+        LookAt3D((_near + _ray * triangle.GetDepth(_near, _ray)).Data());
 }
 
 // --- Scissors --------------------------------------------------------------------------------------------------------

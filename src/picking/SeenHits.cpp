@@ -63,28 +63,19 @@ public:
         _morePerWay = next.way - _cursor.way;
     }
 
-    /// The surface under the cursor that hides the others there. Hits tell the depth of their sides in the window.
-    const QRTPickPath* FindSurface(const std::vector<QRTPickPath*>& hits) const
+    /// The surface under the cursor that hides the others there: the first one, or glass on it, which covers what it touches.
+    static const QRTPickPath* FindSurface(const std::vector<QRTPickPath*>& hits)
     {
-        const QRTPickPath* nearest = nullptr;
-        float least = 0;
-        for (const QRTPickPath* const hit : hits) {
-            if (!IsSurface(*hit))
-                continue;
-            const QRTMathVectorf normal = hit->GetGlobalNormal();
-            const float slope = _cursor.way * normal;
-            const QRTMathPointf place = hit->GetGlobalIntersection();
-            const float depth = slope != 0 ? (place - _cursor.near) * normal / slope : hit->GetDeep();
-            constexpr float OfPixel = 0.02f; // what lies on a face comes first as it was sorted
-            const float margin = (GetPixel(*hit) * OfPixel + GetRounding(place)) / _cursor.way.Length();
-            // Glass covers what it touches
-            const bool isGlassOn = nearest && hit->IsSeenThrough() && !nearest->IsSeenThrough();
-            if (nearest && !(depth < least + (isGlassOn ? margin : -margin)))
-                continue;
-            nearest = hit;
-            least = depth;
-        }
-        return nearest;
+        const auto first = std::ranges::find_if(hits, [](const auto* hit) { return IsSurface(*hit); });
+        if (first == hits.end() || (*first)->IsSeenThrough())
+            return first == hits.end() ? nullptr : *first;
+        const QRTMathVectorf normal = (*first)->GetGlobalNormal();
+        const QRTMathPointf place = (*first)->GetGlobalIntersection();
+        const auto glass = std::find_if(first, hits.end(), [&](const QRTPickPath* hit) {
+            return IsSurface(*hit) && hit->IsSeenThrough() &&
+                   std::abs((hit->GetGlobalIntersection() - place) * normal) <= GetRounding(place);
+        });
+        return glass == hits.end() ? *first : *glass;
     }
 
     /// In whole steps, within which lines lie in one place. Pixels are those of the first hit: farther away they are larger.

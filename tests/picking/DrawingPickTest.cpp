@@ -20,8 +20,10 @@
 #include "reps2d/QRT2DImagePixelRep.h"
 #include "reps2d/QRT2DScissorBagRep.h"
 #include "reps2d/QRT2DTo3DRep.h"
+#include "support/PlainWindow.h"
 #include "support/QRTSupport.h"
 #include "system/QRTUnicodeString.h"
+#include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT2DViewpoint.h"
 
 #include <gtest/gtest.h>
@@ -390,6 +392,52 @@ TEST(DrawingPick, FindsImagesOnPlanesInSpace)
         const auto middle = QRTMathPointf(20, 10, 0);
         EXPECT_EQ(view.Pick<QRTPickingInsideRender>(middle, 299).GetPathCount(), 1) << eye.x;
         EXPECT_EQ(view.Pick<QRTPickingInsideRender>(middle, 20).GetPathCount(), 0) << eye.x;
+    }
+}
+
+/// A label hardly stands above its part, and what a drawing shows later covers the rest in its plane.
+TEST(DrawingPick, ClicksFindTheUppermostOfAreasInSpace)
+{
+    constexpr float Corners[][2] = {{0, 0}, {10, 8}, {2, 2}, {8, 6}};
+    QRTGraphicAttributeSet look;
+    look.SetType(QRTGraphicAttributeSet::SurfaceType);
+    GivePlainWindowsToViewers();
+    for (const float lift : {0.001f, 0.f}) {
+        QRT2DRep* areas[2];
+        auto* const scene = new QRT3DBagRep;
+        QRT2DBagRep* drawing = nullptr;
+        for (const int i : {0, 1}) {
+            auto* const area = new QRT2DCustomRep(new QRT2DRectangleGP(Corners[2 * i], Corners[2 * i + 1], 1), look);
+            area->SetBoundingElement({0, 10, 0, 8});
+            areas[i] = area;
+            if (i == 0 || lift > 0)
+                scene->AddChild(*new QRT2DTo3DRep(drawing = new QRT2DBagRep, {0, 0, static_cast<float>(i) * lift},
+                                                  {1, 0, 0}, {0, 1, 0}, QRT2DTo3DRep::Fixed));
+            drawing->AddChild(*area);
+        }
+        auto viewer = QRTMake<QRTViz3DWebViewer>("Layers", 600, 400);
+        viewer->Create(nullptr);
+        viewer->AddRep(scene);
+        QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+        int wrong = 0;
+        for (int side = 0; side < 36; ++side) {
+            const float angle = static_cast<float>(side) * std::numbers::pi_v<float> / 18;
+            const QRTMathDirectionf sight(std::cos(angle), std::sin(angle), side % 2 ? -0.4f : -1.5f);
+            camera.Set(QRTMathPointf(5, 4, 0) - QRTMathVectorf(sight) * 30, sight, {0, 0, 1});
+            camera.SetTarget({5, 4, 0});
+            for (const QRTMathPointf& place : {QRTMathPointf(5, 4.03f, lift), {4, 3.2f, lift}, {6.5f, 3, lift}})
+                for (const float window : {0.01f, 4.f}) {
+                    QRTMathPoint2Df pixel;
+                    camera.ComputePixelFromModel(place, pixel, 600, 400, viewer->GetMMInSupportUnit(), 1);
+                    QRTPickPathList hits;
+                    viewer->Pick(QRTPickWithoutBackground, pixel.x, pixel.y, window, window, hits);
+                    const QRTPickPath* const first = hits.GetPathCount() ? (*hits.GetPickPathList())[0] : nullptr;
+                    wrong += !first || (*first)[first->Size() - 1] != areas[1];
+                }
+        }
+        EXPECT_EQ(wrong, 0) << lift;
+        viewer = {};
+        scene->Destroy();
     }
 }
 

@@ -1327,9 +1327,8 @@ struct Hills
         const QRTMathVectorf ray = far - near;
         QRTInternal::ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
             const QRTInternal::TriangleOnRay triangle(&points[i], &points[j], &points[k]);
-            const float determinant = triangle.normal * ray;
-            if (triangle.IsMet(near, ray, determinant))
-                depths.push_back(triangle.GetDepth(near, determinant));
+            if (triangle.IsMet(near, ray, triangle.normal * ray))
+                depths.push_back(triangle.GetDepth(near, ray));
             return false;
         });
         std::ranges::sort(depths);
