@@ -128,7 +128,7 @@ TEST_F(PainterTest, EachTwoThingsThatProgramsCanDoGoTogether)
     EXPECT_TRUE(std::ranges::all_of(met, std::identity())) << "each bit is of use";
     for (const Variant& variant : chosen) {
         const auto& [kind, light] = variant;
-        EXPECT_TRUE(Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind, light)).GetName())
+        EXPECT_TRUE(Program(GetVertexShader(kind, light), GetGeometryShader(kind), GetFragmentShader(kind, light)).GetName())
             << std::hex << kind << ", shadows: " << light.shadows;
     }
     RecordProperty("programs", static_cast<int>(chosen.size()));

@@ -428,8 +428,10 @@ void Painter::HideInTruePlace(bool on, bool tellsPlane)
 {
     _view.SetInTruePlace(on);
     _view.Send();
-    if (tellsPlane)
-        Picture::RecordPlanes(on);
+    if (tellsPlane && on)
+        _whole->RecordPlanes();
+    else if (tellsPlane)
+        Picture::RecordColours();
 }
 
 void Painter::Forget()

@@ -96,7 +96,7 @@ ShapeProgram ShapePrograms::Make(const Variant& variant)
     ShapeProgram known{};
     if (!variant.IsValid()) // parts that look odd tell more than parts that are missing
         std::fprintf(stderr, "OpenGL: no shape should have a program of kind %x\n", static_cast<unsigned>(kind));
-    known.program = Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind, light));
+    known.program = Program(GetVertexShader(kind, light), GetGeometryShader(kind), GetFragmentShader(kind, light));
     const Program& program = known.program;
     const GLuint name = program.GetName();
     if (!name)

@@ -31,8 +31,8 @@ Face GetFace(ivec2 pixel)                // as near as highlights are, see LineD
     float nearer = !view.isNearer               ? 0
                    : view.projection[2][3] == 0 ? view.highlightOffset
                                                 : StepsOfHighlights * FinestDepth + PixelsOfHighlights * GetPixelDepth();
-    pixel = clamp(pixel, ivec2(0), textureSize(faceDepths, 0) - 1);
-    return Face(texelFetch(faceDepths, pixel, 0).r - nearer, texelFetch(facePlanes, pixel, 0).rg * view.pixelDepth);
+    vec2 at = (vec2(pixel) + 0.5) / vec2(textureSize(faceDepths, 0)); // software renderers find it faster so than by its number
+    return Face(textureLod(faceDepths, at, 0.0).r - nearer, textureLod(facePlanes, at, 0.0).rg * view.pixelDepth);
 }
 
 const float RoundingOfDepths = 4 * FinestDepth;

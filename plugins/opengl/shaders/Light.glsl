@@ -1,33 +1,14 @@
 // How surfaces answer the light, and show their pictures.
 
-#ifdef LeafMaterials                     // see MaterialRow
-uniform samplerBuffer materials;
+#ifdef HandsOnAnswer
+in AnswerOfTriangle handedOn;
+#elif defined(LeafMaterials)
 flat in int material;
-vec4 ambient, diffuse, specular;
-float opacity;
-bool isHighlighted;
-
-void TakeMaterial()
-{
-    int row = 4 * max(material, ~material);
-    vec4 shares = texelFetch(materials, row + 3);
-    ambient = material < 0 ? vec4(shares.yyy, 1) : texelFetch(materials, row);
-    diffuse = material < 0 ? vec4(shares.zzz, 1) : texelFetch(materials, row + 1);
-    specular = texelFetch(materials, row + 2);
-    opacity = shares.x;
-    isHighlighted = material < 0;
-}
-#else
-#if defined(Lit) || defined(LitLine)
-uniform vec4 ambient, diffuse;           // of the surface; 1 behind: times the leaf's colour
-uniform vec4 specular;                   // and the shininess
-uniform bool isHighlighted;
-#endif
-uniform float opacity;
 #endif
 
 #if defined(Lit) || defined(LitLine)
 vec3 matt;                               // what of the colour isn't shine
+Answer answer;
 
 #if defined(Band) || defined(LitLine)
 vec4 rod = vec4(0);                      // its way; 1 behind: it is so thin that each pixel shows the mean of all its width
@@ -48,55 +29,50 @@ float sharpness;                         // of highlights. On what bends within 
 float GetSharpness(vec3 normal)
 {
     vec3 right = dFdx(normal), up = dFdy(normal);
-    return 1 / (1 + specular.a * (dot(right, right) + dot(up, up)));
+    return 1 / (1 + answer.shine.a * (dot(right, right) + dot(up, up)));
 }
 
 float GetShine(vec3 normal, vec3 towards, vec3 sight)
 {
-    float shine = sqrt(sharpness) * pow(max(dot(reflect(-towards, normal), sight), 0), sharpness * specular.a);
+    float shine = sqrt(sharpness) * pow(max(dot(reflect(-towards, normal), sight), 0), sharpness * answer.shine.a);
 #if defined(Band) || defined(LitLine)    // a strip along it mirrors the light, and is narrower where it shines more sharply
     float across = max(length(cross(rod.xyz, towards)), 1e-6), bend = max(across * dot(normal, sight), 1e-6);
     float most = max(bend - dot(rod.xyz, towards) * dot(rod.xyz, sight), 0);
-    float width = sqrt(0.196 * max(1 + dot(normal, towards) / across, 0) * most / (bend * (specular.a + 0.75)));
-    shine = mix(shine, min(width, 1) * pow(most, specular.a), rod.w);
+    float width = sqrt(0.196 * max(1 + dot(normal, towards) / across, 0) * most / (bend * (answer.shine.a + 0.75)));
+    shine = mix(shine, min(width, 1) * pow(most, answer.shine.a), rod.w);
 #endif
     return shine;
 }
 
-const float LeastOfHighlights = 0.5;     // of their colour, where they face the eye: one finds them in the dark, too
-
-bool TakesShadows()                      // embers don't, nor highlighted surfaces that would be too dark in them
+vec3 GetSight()                          // of the pixel
 {
-    bool staysBright = isHighlighted && any(lessThan(ambient.rgb * view.ambientLight, vec3(LeastOfHighlights)));
-    return !staysBright && (diffuse.rgb != vec3(0) || specular.rgb != vec3(0));
+    return (traits & SeenInParallel) != 0 ? vec3(0, 0, -1) : normalize(point.eye);
 }
 
-vec3 Light(vec3 colour, vec3 normal, vec3 place)
+vec3 Light(vec3 normal)
 {
-    vec3 sight = -GetSight(place);
-    vec3 own = ambient.rgb * mix(vec3(1), colour, ambient.a), lit = own * view.ambientLight;
-    vec3 ofLights = diffuse.rgb * mix(vec3(1), colour, diffuse.a), shines = vec3(0);
-#ifdef OneLight                          // software renderers read it faster at a constant place
-    const int shining = 1;
-#else
-    int shining = view.shiningLightCount;
-#endif
+    vec3 sight = -GetSight(), lit = answer.always, shines = vec3(0);
     sharpness = GetSharpness(normal);
+#ifdef OneLight
+    vec3 towards = view.lightPlaces[0].xyz;
+    float share = GetShare(normal, towards);
+    lit += answer.matt * share;
+    if (share > 0)
+        shines = answer.shine.rgb * GetShine(normal, towards, sight);
+#else
     int i = 0;
-    if (shining > 0)
+    if (view.shiningLightCount > 0)
         do {
-            vec3 way = view.lightPlaces[i].xyz - view.lightPlaces[i].w * place, towards = normalize(way);
+            vec3 way = view.lightPlaces[i].xyz - view.lightPlaces[i].w * point.eye, towards = normalize(way);
             float strength = GetStrength(i, way), share = GetShare(normal, towards);
-            lit += strength * view.lightColours[i].rgb * ofLights * share;
+            lit += strength * view.lightColours[i].rgb * answer.matt * share;
             if (share > 0)
-                shines += strength * view.lightShines[i].rgb * specular.rgb * GetShine(normal, towards, sight);
-        } while (++i < shining);
-#ifndef OneLight
+                shines += strength * view.lightShines[i].rgb * answer.shine.rgb * GetShine(normal, towards, sight);
+        } while (++i < view.shiningLightCount);
     for (; i < view.lightCount; ++i)
-        lit += view.lightColours[i].rgb * ofLights * GetShare(normal, view.lightPlaces[i].xyz);
+        lit += view.lightColours[i].rgb * answer.matt * GetShare(normal, view.lightPlaces[i].xyz);
 #endif
-    if (isHighlighted)                   // aside a little less, which shows its shape
-        lit = max(lit, LeastOfHighlights * mix(0.6, 1, abs(dot(normal, sight))) * colour);
+    lit = max(lit, answer.least * mix(0.6, 1, abs(dot(normal, sight)))); // aside a little less, which shows its shape
     matt = lit;
     return lit + shines;
 }
@@ -121,17 +97,20 @@ vec3 LimitGlare(vec3 colour, float alpha, vec3 normal, vec3 place)
 {
     vec3 limited = min(colour, 1);
 #ifdef InShade
-    if (!TakesShadows())
+    if ((traits & TakesShadows) == 0)
         return limited;
 #ifdef Textured
     if (pictureRule == 4)                // a mirror's picture is as light as what it shows
         return limited;
 #endif
-    vec4 shine = vec4(1 - matt / max(colour, 1e-6), specular.a);
+    vec4 shine = vec4(1 - matt / max(colour, 1e-6), answer.shine.a);
     Shade shade = GetShade(place, normal, FindLie(normal, place), shine);
     return min(colour * (1 - shade.taken) + shade.given, 1);
 #else
-    return alpha < view.glareOpacity ? limited : colour;
+#ifndef HandsOnAnswer
+    traits |= alpha < view.glareOpacity ? IsLimited : 0;
+#endif
+    return (traits & IsLimited) != 0 ? limited : colour;
 #endif
 }
 #endif

@@ -6,11 +6,11 @@
 #ifdef Lit
 bool IsAtOutline()                       // where it turns away within a pixel: this is the same all over a flat one
 {
-    float facing = dot(point.normal, view.projection[2][3] == 0 ? vec3(0, 0, 1) : point.eye);
+    float facing = dot(point.normal, (traits & SeenInParallel) != 0 ? vec3(0, 0, 1) : point.eye);
 #ifdef Cut
     const float Pixels = 2;
 #else                                    // steep highlights step back behind their own far side
-    float Pixels = !view.isNearer || shownSide == Backs ? 2 : 64;
+    float Pixels = (traits & IsNearer) == 0 || shownSide == Backs ? 2 : 64;
 #endif
     return abs(facing) < Pixels * max(abs(dFdx(facing)), abs(dFdy(facing)));
 }
@@ -26,26 +26,27 @@ void FindSurface()
 {
     vec3 lie = GetLie();
 #ifdef Lit
-    if (isWire != 0)
-        lie = view.projection[2][3] == 0 ? vec3(0, 0, 1) : -point.eye;
-#endif
-    normal = normalize(lie);
-#ifdef Lit
+    if ((traits & OfWires) != 0)
+        lie = (traits & SeenInParallel) != 0 ? vec3(0, 0, 1) : -point.eye;
     bool hasNormal = any(greaterThan(abs(point.normal), vec3(2 * NoNormal)));
     const float Aside = 0.01;            // normals that lie in their face light both sides alike
-    turnsAway = hasNormal ? dot(point.normal, normal) < -Aside * length(point.normal) : gl_FrontFacing == point.normal.z < 0;
+    float ahead = dot(point.normal, lie), least = Aside * Aside * dot(point.normal, point.normal) * dot(lie, lie);
+    turnsAway = hasNormal ? ahead < 0 && ahead * ahead > least : gl_FrontFacing == point.normal.z < 0;
     if (turnsAway)
-        normal = -normal;
-    place = point.eye - normal * (isClosed * 8e-6 * length(point.eye));
-    leeway *= 1 - isClosed;              // no hair of a wall stays alone
+        lie = -lie;
+    if ((traits & OfSolid) != 0) {
+        place -= normalize(lie) * (8e-6 * length(point.eye));
+        leeway = 0;                      // no hair of a wall stays alone
+    }
     if (hasNormal)
-        normal = normalize(point.normal);
+        lie = point.normal;
+#endif
+    normal = normalize(lie);
 #ifdef TellsCorner
     const float Bent = 1e-3;             // normals may also be those of another face
     toCorner = cornerEye - point.eye;
     if (hasNormal && distance(normal, cornerNormal) < Bent && abs(dot(cornerNormal, toCorner)) < Bent * length(point.eye))
         flatNormal = cornerNormal;
-#endif
 #endif
 }
 #endif
@@ -56,7 +57,7 @@ void FindSurface()
 void TurnToEye()
 {
     const float Edgewise = 0.1;
-    if (turnsAway && (isClosed == 0 || dot(normal, GetSight(point.eye)) > (isAtOutline ? Edgewise : 0)))
+    if (turnsAway && ((traits & OfSolid) == 0 || dot(normal, GetSight()) > (isAtOutline ? Edgewise : 0)))
         normal = -normal;
 }
 #endif
@@ -293,13 +294,26 @@ bool IsBesideLetter(float covered)
 
 void main()
 {
+#if defined(LeafMaterials) && !defined(HandsOnAnswer)
+    TakeMaterial(material);
+#endif
+#ifdef HandsOnAnswer
+    traits = handedOn.traits;
+#elif defined(Lit) || defined(LitLine)
+    traits = GetTraits();
+#endif
 #ifdef Lit
     isAtOutline = IsAtOutline();
 #endif
 #ifdef TellsPlane
     later = vec4(0, 0, 0, 1);
 #if defined(Lit) || defined(Unlit)
-    facePlane = vec2(dFdx(gl_FragCoord.z), dFdy(gl_FragCoord.z)) / view.pixelDepth;
+#ifdef HandsOnAnswer
+    float scale = handedOn.scaleOfPlane;
+#else
+    float scale = 1 / view.pixelDepth;
+#endif
+    facePlane = scale * vec2(dFdx(gl_FragCoord.z), dFdy(gl_FragCoord.z));
 #else
     facePlane = vec2(0);
 #endif
@@ -310,9 +324,6 @@ void main()
 #endif
 #if defined(Lit) || defined(MadeCoordinates)
     FindSurface();
-#endif
-#ifdef LeafMaterials
-    TakeMaterial();
 #endif
     if (IsPixelCutOff())
         discard;
@@ -369,7 +380,11 @@ void main()
         discard;
 #endif
 
+#ifdef HandsOnAnswer
+    vec4 colour = point.colour;
+#else
     vec4 colour = vec4(point.colour.rgb, point.colour.a * opacity);
+#endif
 #ifdef Lit
     TurnToEye();
 #endif
@@ -398,8 +413,13 @@ void main()
         TingeWithPicture(colour, texel);
 #endif
 #ifdef Lit
+#ifdef HandsOnAnswer
+    answer = Answer(handedOn.always, handedOn.matt, handedOn.shine, handedOn.least);
+#else
+    answer = GetAnswer(colour.rgb);
+#endif
 #ifdef TellsPlane
-    later.yz = vec2(TakesShadows() ? PackNormal(normal) : MirrorNormal, gl_FragCoord.z);
+    later.yz = vec2((traits & TakesShadows) != 0 ? PackNormal(normal) : MirrorNormal, gl_FragCoord.z);
 #endif
 #if defined(Normals)
     result = vec4(normal * 0.5 + 0.5, 1);
@@ -411,7 +431,7 @@ void main()
 #ifdef Band
     rod = point.rod;
 #endif
-    colour.rgb = Light(colour.rgb, normal, point.eye);
+    colour.rgb = Light(normal);
 #endif
 #endif
 #ifdef LitLine
@@ -424,7 +444,8 @@ void main()
     return;
 #endif
     rod = vec4(way, 1);
-    colour.rgb = Light(colour.rgb, normal, point.eye);
+    answer = GetAnswer(colour.rgb);
+    colour.rgb = Light(normal);
 #endif
 #ifdef Bordered
     if (showsOpaque != 0) {              // over the clear side, which came with the others
@@ -445,9 +466,9 @@ void main()
 #elif defined(LitLine) || (defined(Lit) && !defined(Unlit))
     colour.rgb = LimitGlare(colour.rgb, colour.a, normal, point.eye);
 #ifdef TellsPlane
-    later.w = PackShine(1 - matt / max(colour.rgb, 1e-6), specular.a);
+    later.w = PackShine(1 - matt / max(colour.rgb, 1e-6), answer.shine.a);
 #endif
-#ifdef Lit
+#if defined(Lit) && !defined(OneLight)
     if (view.glowOfShine > 0)            // in mirrors, over which no glow is laid
         colour.rgb += view.glowOfShine * LimitGlow(GetOwnGlow());
 #endif
@@ -456,7 +477,11 @@ void main()
     if (colour.a == 0 || IsBesideLetter(texel.a))
         discard;
 #endif
+#ifdef HandsOnAnswer
+    result = colour;
+#else
     result = vec4(colour.rgb, max(colour.a, view.minOpacity));
+#endif
 #ifdef Outline
     result.a *= clamp(fading.x + fading.y * gl_FragCoord.w, 0, 1);
 #endif

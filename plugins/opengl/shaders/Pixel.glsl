@@ -3,8 +3,6 @@ layout(location = 0) out vec4 result;
 layout(location = 1) out vec4 later;     // what shadows ask for: see PackNormal and PackShine
 layout(location = 2) out vec2 facePlane; // what its depth rises within a pixel, to the right and upwards, in parts of the nearest one
 #endif
-uniform float isClosed;                  // 1: the surface is that of a solid
-uniform int isWire;                      // its triangles are lines, which don't tell how they lie
 const int Backs = 1;
 #ifdef OneSide
 uniform int shownSide;                   // what turns away from the eye, or what faces it
@@ -35,6 +33,7 @@ uniform int symbol[SymbolNumbers];       // see GetSymbol
 flat in vec2 symbolMiddle;
 #endif
 
+int traits;                              // see GetTraits
 vec3 place;                              // of the pixel, a hair within its solid: a face in a plane goes with that
 #if defined(Lit) || defined(MadeCoordinates)
 vec3 normal;

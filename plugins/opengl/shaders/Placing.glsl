@@ -68,6 +68,24 @@ void PlaceCornerOfPicture()              // a number of whole pixels from the pl
 }
 #endif
 
+#ifdef HandsOnAnswer
+void HandOnAnswer()
+{
+#ifdef LeafMaterials
+    TakeMaterial(FindMaterial());
+#endif
+    point.colour.a *= opacity;
+    Answer answer = GetAnswer(point.colour.rgb);
+    handedOn.always = answer.always;
+    handedOn.matt = answer.matt;
+    handedOn.shine = answer.shine;
+    handedOn.least = answer.least;
+    handedOn.traits = GetTraits() | (point.colour.a < view.glareOpacity ? IsLimited : 0);
+    handedOn.scaleOfPlane = 1 / view.pixelDepth;
+    point.colour.a = max(point.colour.a, view.minOpacity);
+}
+#endif
+
 void main()
 {
 #ifdef Pieces
@@ -128,7 +146,9 @@ void main()
 #endif
 
     point.colour = FindColour();
-#ifdef LeafMaterials
+#ifdef HandsOnAnswer
+    HandOnAnswer();
+#elif defined(LeafMaterials)
     material = FindMaterial();
 #endif
 #if defined(Symbols) || defined(Pixels)

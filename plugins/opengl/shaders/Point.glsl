@@ -39,10 +39,15 @@ uniform usamplerBuffer leafColours;      // three of each leaf, and its material
 uniform int leafColour;                  // the one of this shape
 uint colourPlace;                        // … with what else it says, see LeafColours
 #endif
+#ifdef HandsOnAnswer                     // see Material.glsl
+out AnswerOfTriangle handedOn;
+#else
 #ifdef LeafMaterials
-flat out int material;                   // ~: it is highlighted
+flat out int material;                   // see TakeMaterial
 #endif
-uniform int isWire;                      // see FindSurface
+uniform float isClosed;
+uniform int isWire;
+#endif
 uniform int areHighlightsAlone;          // of lines
 uniform int isCutFace;                   // see Look
 uniform int isPrint;                     // see LineDepths::PixelsUnderPrints
@@ -56,9 +61,6 @@ uniform int level;                       // its row
 out OnePoint point;
 #ifdef TellsCut
 uniform usamplerBuffer areCut;           // leaves: 1 where a plane goes through them
-#endif
-#ifdef FollowsSkin
-uniform float isClosed;
 #endif
 #ifdef Symbols
 flat out vec2 symbolMiddle;              // in pixels

@@ -159,9 +159,26 @@ std::string GetShadowText(std::size_t count)
     return text + '\n' + Glsl::Shadow;
 }
 
-std::string GetVertexShader(std::uint32_t kind)
+/// Whether points tell pixels how their surface answers the light.
+static bool HandsOnAnswer(std::uint32_t kind, const LightKind& light)
+{
+    constexpr std::uint32_t Others = ProgramKind::Textured | ProgramKind::Tinted | ProgramKind::PointColours |
+                                     ProgramKind::Unlit | ProgramKind::Normals | ProgramKind::Facing |
+                                     ProgramKind::Shining;
+    return light.isOne && kind & ProgramKind::Lit && !(kind & Others);
+}
+
+static std::string GetMaterialText(std::uint32_t kind, const LightKind& light)
+{
+    return std::string(light.isOne ? "#define OneLight\n" : "") +
+           (HandsOnAnswer(kind, light) ? "#define HandsOnAnswer\n" : "") + Glsl::Material;
+}
+
+std::string GetVertexShader(std::uint32_t kind, const LightKind& light)
 {
     std::string text = GetShaderStart(kind);
+    if (HandsOnAnswer(kind, light))
+        text += GetMaterialText(kind, light);
     if (ProgramKind::ClipsAtCut(kind))
         text += Glsl::Room;
     text += Glsl::Point;
@@ -184,9 +201,7 @@ std::string GetGeometryShader(std::uint32_t kind)
 
 std::string GetFragmentShader(std::uint32_t kind, const LightKind& light)
 {
-    std::string text = GetShaderStart(kind) + Glsl::Lamp;
-    if (light.isOne)
-        text += "#define OneLight\n";
+    std::string text = GetShaderStart(kind) + Glsl::Lamp + GetMaterialText(kind, light);
     if (light.shadows > 0)
         text += "#define InShade\n" + GetShadowText(static_cast<std::size_t>(light.shadows));
     if (light.passesRods)

@@ -7,7 +7,7 @@
 
 namespace QRTInternal {
 
-std::string GetVertexShader(std::uint32_t kind);
+std::string GetVertexShader(std::uint32_t kind, const LightKind& light = {});
 std::string GetGeometryShader(std::uint32_t kind); ///< empty: none
 std::string GetFragmentShader(std::uint32_t kind, const LightKind& light = {});
 

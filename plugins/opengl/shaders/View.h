@@ -186,8 +186,12 @@ struct View : ViewFields
                 static_cast<int>(size[1])};
     }
     Vec3 GetLevelRule() const { return {levelTolerance, levelRadiusShare, levelScale}; }
-    /// As most views, for which surfaces have programs of their own. It shines.
-    bool HasOneLight() const { return shiningLightCount == 1 && lightCount == 1; }
+    /// As most views, for which surfaces have programs of their own: from one direction, on all. It shines, and nothing glows.
+    bool HasOneLight() const
+    {
+        return shiningLightCount == 1 && lightCount == 1 && lightPlaces[0][3] == 0 && lightCones[0][3] < -1 &&
+               lightFades[0][3] == 0 && glowOfShine == 0;
+    }
 };
 
 /// One plane of the cuts, and where to go on above it and below: a node, -1 for what stays, -2 for what goes.

@@ -27,7 +27,7 @@ void FacesBelow::BeginStream(int stream, bool areLinesAlone, Picture& picture)
 void FacesBelow::EndStream()
 {
     if (std::exchange(_records, false))
-        Picture::RecordPlanes(false);
+        Picture::RecordColours();
 }
 
 void FacesBelow::RecordPlanes(Picture& picture, bool isOverOthers)
@@ -36,7 +36,7 @@ void FacesBelow::RecordPlanes(Picture& picture, bool isOverOthers)
         _tellsPlanes = _hasPlanes = picture.BeginPlanes(_quad, isOverOthers);
     if (!_tellsPlanes)
         return _painter.SetSurfaces(CallDrawer::Surfaces::Offset);
-    Picture::RecordPlanes(true);
+    picture.RecordPlanes();
     _records = true;
     _painter.SetSurfaces(CallDrawer::Surfaces::TellPlanes);
 }
@@ -108,11 +108,11 @@ void FacesBelow::DrawKept(KeptScene& scene, Picture& picture)
     if (_tellsPlanes && scene.HasPlanes() && !_hasPlanes)
         _hasPlanes = picture.BeginPlanes(_quad);
     if (_hasPlanes)
-        Picture::RecordPlanes(true);
+        picture.RecordPlanes();
     scene.Draw(picture);
     ExpectCuts();
     if (_hasPlanes)
-        Picture::RecordPlanes(false);
+        Picture::RecordColours();
 }
 
 void FacesBelow::BeginGlass(Picture& picture)
@@ -127,7 +127,7 @@ void FacesBelow::BeginMarksUnderGlass(GLuint glass, Picture& picture)
     _painter.StandOnGlass(glass);
     if (!_hasPlanes)
         return;
-    Picture::RecordPlanes(true); // faces behind them go on telling theirs
+    picture.RecordPlanes(); // faces behind them go on telling theirs
     _records = true;
     _painter.SetSurfaces(CallDrawer::Surfaces::TellPlanes);
 }

@@ -17,8 +17,10 @@ constexpr int CellSize = 4, LevelOfTiles = 3; // pixels of a screen; each has tw
 const char* const WayText = R"(
 #ifdef Samples
 uniform sampler2DMS depths;
-#else
+#define Fetch(picture, at, number) texelFetch(picture, at, number)
+#else                                    // software renderers look for the level of each pixel where they fetch it by its number
 uniform sampler2D depths;
+#define Fetch(picture, at, number) textureLod(picture, (vec2(at) + 0.5) / vec2(textureSize(picture, 0)), 0.0)
 #endif
 const float Most = 0.3;                  // of the light is lost, however many edges there are: crowds are an even grey
 uniform int pixel;                       // of a screen, in those of the picture
@@ -52,12 +54,12 @@ void main()
     int count = 0;
     for (int i = 0; i < Count; ++i) {
         ivec2 at = min(first + pixel * ivec2(i % CellSize, i / CellSize), last);
-        if ((texelFetch(marks, at, i % Samples).r & FadingEdge) != 0u)
+        if ((Fetch(marks, at, i % Samples).r & FadingEdge) != 0u)
             edges[min(count++, 1)] = at;
     }
     vec2 ways = vec2(0);                 // of the first and the last edge: they stand for all
     for (int i = 0; i < min(count, 2); ++i) // software renderers leave out what no pixel of a group asks for
-        ways = vec2(ways.y, GetWay(texelFetch(depths, edges[i], 0).r));
+        ways = vec2(ways.y, GetWay(Fetch(depths, edges[i], 0).r));
     ways.x = count > 1 ? ways.x : ways.y;
     cell = vec3(1, (ways.x + ways.y) / 2, dot(ways, ways) / 2) * float(count) / float(Count);
 }

@@ -46,6 +46,15 @@ GLuint MakeDepths(int width, int height, int samples)
                    : MakeTexture(GL_DEPTH24_STENCIL8, width, height, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8);
 }
 
+/// The colours, and others beside them.
+void DrawInto(bool second, bool third)
+{
+    constexpr GLenum None = GL_NONE, Second = GL_COLOR_ATTACHMENT1, Third = GL_COLOR_ATTACHMENT2;
+    const GLenum targets[] = {GL_COLOR_ATTACHMENT0, second ? Second : None, third ? Third : None};
+    HoldFence();
+    glDrawBuffers(third ? 3 : second ? 2 : 1, targets);
+}
+
 } // namespace
 
 bool Picture::Buffers::Make(const Picture& like, int samples)
@@ -157,7 +166,7 @@ bool Picture::Take(const Picture& other)
     const bool hasRoom = fits || Resize(other._width, other._height, other._samples, other._hasGlare);
     if (hasRoom)
         Copy(other._drawn, _drawn.frame, GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-    _arePlanesKnown = _areNormalsKnown = hasRoom && other.GetNormals() && CopyPlanes(other);
+    _arePlanesKnown = _areNormalsKnown = hasRoom && other._areNormalsKnown && CopyPlanes(other);
     other.Bind();
     return hasRoom;
 }
@@ -212,9 +221,9 @@ GLuint Picture::CopyDepths(ScreenQuad& quad, bool arePlanesWritten)
         if (!_plainPlanes)
             _plainPlanes = MakeTexture(GL_RG16F, _width, _height, GL_RG, GL_FLOAT);
         glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT2, GL_TEXTURE_2D, _plainPlanes, 0);
-        RecordPlanes(true);
+        DrawInto(false, true);
         quad.CopyFirstSamples(_drawn.depths, GetPlanes(), _width, _height);
-        RecordPlanes(false);
+        DrawInto(false, false);
         Bind();
     } else {
         Copy(_drawn, _plain.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
@@ -296,7 +305,7 @@ bool Picture::HasRoomForRods()
         const bool isMade = _rods.Make(*this, 0);
         _behindRods = MakeTexture(GL_RG32F, _width, _height, GL_RG, GL_FLOAT);
         glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT1, GL_TEXTURE_2D, _behindRods, 0);
-        RecordPlanes(true);
+        DrawInto(true, false);
         if (!isMade || glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE) {
             DeleteRods();
             return false;
@@ -364,10 +373,11 @@ bool Picture::MakePlanes()
 {
     const auto isComplete = [] { return glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE; };
     const GLenum layout = _samples ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
-    const GLenum format = _hasGlare ? GL_RGBA32F : GL_R8; // shadows ask for the normals
-    _normals = _samples ? MakeSampledTexture(format, _width, _height, _samples)
-                        : MakeTexture(static_cast<GLint>(format), _width, _height, GL_RED, GL_FLOAT);
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT1, layout, _normals, 0);
+    if (_hasGlare) {
+        _normals = _samples ? MakeSampledTexture(GL_RGBA32F, _width, _height, _samples)
+                            : MakeTexture(GL_RGBA32F, _width, _height, GL_RED, GL_FLOAT);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT1, layout, _normals, 0);
+    }
     _planes = _samples ? MakeSampledTexture(GL_RG16F, _width, _height, _samples)
                        : MakeTexture(GL_RG16F, _width, _height, GL_RG, GL_FLOAT);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT2, layout, _planes, 0);
@@ -387,7 +397,7 @@ bool Picture::MakePlanes()
 
 bool Picture::HasRoomForPlanes()
 {
-    if (_normals || MakePlanes())
+    if (_planes || MakePlanes())
         return true;
     for (const GLenum told : {GL_COLOR_ATTACHMENT1, GL_COLOR_ATTACHMENT2})
         glFramebufferTexture2D(GL_FRAMEBUFFER, told, GL_TEXTURE_2D, 0, 0);
@@ -401,6 +411,8 @@ bool Picture::CopyPlanes(const Picture& other)
         return false;
     HoldFence();
     for (const GLenum told : {GL_COLOR_ATTACHMENT1, GL_COLOR_ATTACHMENT2}) {
+        if (told == GL_COLOR_ATTACHMENT1 && !_normals)
+            continue;
         Bind();
         const GLenum one[] = {GL_NONE, told == GL_COLOR_ATTACHMENT1 ? told : GL_NONE,
                               told == GL_COLOR_ATTACHMENT2 ? told : GL_NONE};
@@ -409,7 +421,7 @@ bool Picture::CopyPlanes(const Picture& other)
         glReadBuffer(told);
         Copy(other._drawn, _drawn.frame, GL_COLOR_BUFFER_BIT);
     }
-    RecordPlanes(false);
+    RecordColours();
     other.Bind();
     glReadBuffer(GL_COLOR_ATTACHMENT0);
     return true;
@@ -424,24 +436,28 @@ bool Picture::BeginPlanes(ScreenQuad& quad, bool isOfOthers)
     DrawState state = CardState::GetPlain();
     const DrawnIn drawnIn(state);
     const GLuint depths = isOfOthers ? GetDepths() : 0;
-    RecordPlanes(true);
-    glClearBufferfv(GL_COLOR, 1, None);
+    RecordPlanes();
+    if (_normals)
+        glClearBufferfv(GL_COLOR, 1, None);
     state.isKeptToPart = true; // other views keep theirs
     CardState::Set(state);
     glClearBufferfv(GL_COLOR, 2, None);
     if (isOfOthers)
         quad.KeepFromShadows(depths, _width, _height);
-    RecordPlanes(false);
+    RecordColours();
     _areLinesDue = _areNormalsKnown = _arePlanesKnown = true;
     _areSavedDue = _areRodsKept = false; // theirs are gone
     return true;
 }
 
-void Picture::RecordPlanes(bool on)
+void Picture::RecordPlanes() const
 {
-    constexpr GLenum All[] = {GL_COLOR_ATTACHMENT0, GL_COLOR_ATTACHMENT1, GL_COLOR_ATTACHMENT2};
-    HoldFence();
-    glDrawBuffers(on ? 3 : 1, All);
+    DrawInto(_normals != 0, true);
+}
+
+void Picture::RecordColours()
+{
+    DrawInto(false, false);
 }
 
 GLuint Picture::BeginLines(ScreenQuad& quad, bool areApart)

@@ -85,7 +85,8 @@ public:
     // Surfaces tell their planes as further colours. Before the first line comes it gets depths of its own.
     /// What was there has none; it may belong to others, so that no shadow falls on it. False: the card has no room for them.
     bool BeginPlanes(ScreenQuad& quad, bool isOfOthers = false);
-    static void RecordPlanes(bool on); ///< in between surfaces tell theirs
+    void RecordPlanes() const;   ///< surfaces tell theirs, …
+    static void RecordColours(); ///< … until this is called
     /// Answers the depths of faces, as CopyDepths does. 0: they were asked before. Apart: lines have depths of their own until
     /// EndLines, and no face hides them by its depth.
     GLuint BeginLines(ScreenQuad& quad, bool areApart = false);
@@ -147,7 +148,7 @@ private:
     Buffers _marked;
     GLuint _plainPlanes = 0;
     GLuint _planes = 0;     ///< … and in which plane each pixel lies
-    GLuint _normals = 0;    ///< of surfaces, made for the first one. A texture with the samples of the picture
+    GLuint _normals = 0;    ///< of surfaces, with glare alone. A texture with the samples of the picture
     Buffers _before;        ///< where there are several samples: the depths of faces, while lines have their own
     Buffers _faces;         ///< made when some are kept
     Buffers _other;         ///< … when FindDepths is asked
