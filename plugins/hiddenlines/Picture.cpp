@@ -672,7 +672,6 @@ void Picture::AddDashed(std::uint32_t part, const Run& run, std::span<QRTMathVec
                         std::vector<Run>& runs, std::vector<DashedLine>& dashed,
                         std::vector<MeetingLine>& meeting) const
 {
-    constexpr double Sharp = 0.7;   // cosine
     constexpr double ManyDots = 10; // a gap could take all of shorter lines
     const std::size_t last = onPicture.size() - 1;
     for (std::size_t begin = 0, end; begin < last; begin = end) {
@@ -680,7 +679,7 @@ void Picture::AddDashed(std::uint32_t part, const Run& run, std::span<QRTMathVec
         for (end = begin + 1; end < last; ++end) {
             const QRTMathVector2D before = onPicture[end] - onPicture[end - 1],
                                   after = onPicture[end + 1] - onPicture[end];
-            if (before * after < Sharp * before.Length() * after.Length())
+            if (before * after < QRTInternal::LeastCosineOfSmooth * before.Length() * after.Length())
                 break;
             length += after.Length();
         }

@@ -73,7 +73,7 @@ static double GetSquaredDistance(const QRTMathVector& point, const std::array<QR
 bool Shape::IsNearerToOtherSide(const QRTMathVector& point, std::uint32_t triangle,
                                 std::span<const std::uint32_t> around) const
 {
-    constexpr double Along = 0.5, NextToIt = 0.125;
+    constexpr double NextToIt = 0.125;
     struct Nearest
     {
         double distance = Box::Infinity; // squared
@@ -82,7 +82,7 @@ bool Shape::IsNearerToOtherSide(const QRTMathVector& point, std::uint32_t triang
     for (const std::uint32_t t : around) {
         const auto [a, b, c] = triangles[t];
         const double along = QRTMathVector(normals[triangle]) * QRTMathVector(normals[t]);
-        if (std::abs(along) < Along)
+        if (std::abs(along) < QRTInternal::LeastCosineOfSmooth)
             continue;
         Nearest& nearest = along > 0 ? own : other;
         const double distance =
@@ -507,7 +507,6 @@ void ShapeBuilder::AddFold(const Shape::Side& side)
 /// end of the side. Where it looks up or down its normals hardly part.
 bool ShapeBuilder::IsMitre(const Shape::Side& side) const
 {
-    constexpr double Sharp = 0.6; // cosine
     const QRTMathVector from(_shape.points[side.from]), way = QRTMathVector(_shape.points[side.to]) - from;
     const double length = way.Length();
     std::array<QRTMathVector2D, 2> arms; // along the side, from its nearer end, and away from it
@@ -516,7 +515,8 @@ bool ShapeBuilder::IsMitre(const Shape::Side& side) const
         const double place = toCorner * way / length;
         arms[i] = {place - std::clamp(place, 0., length), (toCorner ^ way).Length() / length};
     }
-    return arms[0].y * arms[1].y - arms[0].x * arms[1].x < Sharp * arms[0].Length() * arms[1].Length();
+    return arms[0].y * arms[1].y - arms[0].x * arms[1].x <
+           QRTInternal::LeastCosineOfSmooth * arms[0].Length() * arms[1].Length();
 }
 
 /// Where the triangles on both sides are flat the surface isn't round, nor is it across a mitre.

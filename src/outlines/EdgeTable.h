@@ -22,11 +22,12 @@ inline bool IsSliver(const QRTMathPointf& corner, const QRTMathVectorf& first, c
     return !(normal * normal > Rounding * Rounding * longest * (longest + place * place));
 }
 
+constexpr float LeastCosineOfSmooth = 0.62f;
+
 /// True: the edge between two faces is a sharp one, and not a line within a round surface. Normals have length 1.
 inline bool IsSharp(const QRTMathVectorf& first, const QRTMathVectorf& second)
 {
-    constexpr float Sharp = 0.62f; // cosine
-    return first * second < Sharp;
+    return first * second < LeastCosineOfSmooth;
 }
 
 /// Where the triangles of a body meet. Outlines, edges and exact drawings ask it, and nobody else pairs triangles.

@@ -17,7 +17,6 @@ struct RodForm
 
 /// Chooses by the width in pixels. What is hardly wider than one falls between their middles: the coarsest bodies have three or
 /// four sides. In few pixels its faces would show now their bright side and now their dark one.
-/// few pixels its faces would show now their bright side and now their dark one.
 constexpr RodLook ChooseRodLook(float width, RodForm form)
 {
     constexpr float Hardly = 1.5f, Few = 4.5f;

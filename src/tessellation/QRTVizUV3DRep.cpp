@@ -1,6 +1,7 @@
 #include "tessellation/QRTVizUV3DRep.h"
 
 #include "looks/QRTMappingOperator.h"
+#include "outlines/EdgeTable.h"
 #include "outlines/PointNumbers.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DFaceGP.h"
@@ -163,12 +164,12 @@ std::vector<Rim> FindRims(const QRTVizUV3DFace& face, QRTVizVertexBuffer& buffer
 /// Of the curve in which two surfaces meet, at one end of a chord.
 QRTMathVectorf GetTangent(const QRTMathVectorf& first, const QRTMathVectorf& second, const QRTMathVectorf& chord)
 {
-    constexpr float Smooth = 0.01f, Corner = 0.5f; // a sine, a cosine
+    constexpr float Smooth = 0.01f; // a sine
     QRTMathVectorf tangent = first ^ second;
     if (tangent * tangent < Smooth * Smooth)
         tangent = chord - first * (chord * first);
     tangent.Normalize();
-    return std::abs(tangent * chord) < Corner ? chord : tangent;
+    return std::abs(tangent * chord) < LeastCosineOfSmooth ? chord : tangent;
 }
 
 } // namespace

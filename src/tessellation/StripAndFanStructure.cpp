@@ -2,6 +2,7 @@
 
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
+#include "outlines/EdgeTable.h"
 #include "tessellation/Decimation.h"
 #include "tessellation/MeetingNormals.h"
 
@@ -9,6 +10,7 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <span>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -84,7 +86,7 @@ public:
         });
         for (Triangle& triangle : _triangles)
             ChooseNormals(triangle);
-        FindNeighbours();
+        FindNeighbours(joiner.points);
     }
 
     StripAndFanStructure* Write()
@@ -191,28 +193,22 @@ private:
         return place;
     }
 
-    /// Of several the first one. Each point is asked for all its sides at once, as thousands of triangles may meet there.
-    void FindNeighbours()
+    void FindNeighbours(std::span<const QRTMathPointf> points)
     {
-        struct Side
-        {
-            std::uint32_t from, corner; // where it was met first, as 3 * triangle + the corner opposite to it
-        };
-        std::vector<Side> sides(_points.size(), {None, None}); // by their other end
-        for (std::uint32_t point = 0; point < _points.size(); ++point)
-            for (const std::uint32_t t : _points[point].triangles) {
-                const int own = _triangles[t].Find(point);
-                for (const int corner : {(own + 1) % 3, (own + 2) % 3}) {
-                    Side& side = sides[_triangles[t].points[3 - own - corner]];
-                    if (std::exchange(side.from, point) != point) {
-                        side.corner = 3 * t + corner;
-                        continue;
-                    }
-                    _triangles[t].neighbours[corner] = side.corner / 3;
-                    std::uint32_t& ofFirst = _triangles[side.corner / 3].neighbours[side.corner % 3];
-                    ofFirst = std::min(ofFirst, t);
+        std::vector<EdgeTable::Triangle> triangles;
+        for (const Triangle& triangle : _triangles)
+            triangles.push_back(triangle.points);
+        const EdgeTable table(points, triangles);
+        for (const auto& [ends, both, isTwisted] : table.GetEdges()) {
+            const auto hasSide = [&](std::uint32_t t) {
+                return t != None && std::max(_triangles[t].Find(ends[0]), _triangles[t].Find(ends[1])) < 3;
+            };
+            if (hasSide(both[0]) && hasSide(both[1])) // else they share a part of their sides alone
+                for (const int i : {0, 1}) {
+                    Triangle& triangle = _triangles[both[i]];
+                    triangle.neighbours[3 - triangle.Find(ends[0]) - triangle.Find(ends[1])] = both[1 - i];
                 }
-            }
+        }
     }
 
     Row BeginRow(std::uint32_t seed, std::vector<int> corners)

@@ -1,5 +1,6 @@
 #include "foundation/OwnRep.h"
 #include "mathematics/QRTMathConstants.h"
+#include "outlines/EdgeTable.h"
 #include "outlines/PointNumbers.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DEdgeGP.h"
@@ -63,9 +64,8 @@ public:
 
     bool HasCorner() const
     {
-        constexpr double Sharpest = 0.5; // the cosine of a turn that still belongs to a curve
         for (std::ptrdiff_t i = 1; i + 1 < _count; ++i)
-            if (GetChord(i - 1, i) * GetChord(i, i + 1) < Sharpest)
+            if (GetChord(i - 1, i) * GetChord(i, i + 1) < LeastCosineOfSmooth)
                 return true;
         return false;
     }

@@ -46,7 +46,6 @@ bool FindRidge(vec3 sight)
     float least = Edgeways * length(sight);
     if (dot(first, sight) < least * length(first) == dot(second, sight) < least * length(second))
         return false;
-    const float Round = 0.8, Sharp = 0.62;
     ridge.first = normalize(first);
     ridge.second = normalize(second);
     ridge.outwards = ridge.first + ridge.second;
@@ -60,7 +59,7 @@ bool FindRidge(vec3 sight)
     if (ridge.hollow > 0 && ridge.wall != 0)
         ridge.size = ridge.hollow * exp2((abs(ridge.wall) + 1) / WallStepsOfTwice); // a little more: they are rounded down
 #endif
-    ridge.isRound = dot(ridge.first, ridge.second) > (ridge.hasSize ? Sharp : Round); // thin rods have few sides
+    ridge.isRound = dot(ridge.first, ridge.second) > Sharp;
     return true;
 }
 

@@ -9,6 +9,7 @@
 #include "opengl/shaders/View.h"
 #include "opengl/shaders/ViewBlock.h"
 #include "opengl/targets/NearestDepths.h"
+#include "outlines/EdgeTable.h"
 #include "primitives3d/compact/TextureTriples.h"
 #include "reps3d/InnerWall.h"
 #include "reps3d/RodLook.h"
@@ -122,6 +123,7 @@ std::string GetShaderStart(std::uint32_t kind)
     define("StartAtPoint", Piece::StartAtPoint);
     define("OfOutline", Piece::OfOutline);
     define("WidthOfOneLine", GetWidthOfOneLine());
+    define("Sharp", LeastCosineOfSmooth);
     define("WallStep", InnerWall::Step);
     define("WallSteps", InnerWall::StepsOfRadius);
     define("WallStepsOfTwice", InnerWall::StepsOfTwice);
