@@ -583,6 +583,7 @@ TEST(SimplePick, FindsSmallPartsBehindLargeOnes)
 /// They stand at a point, and turn to whoever looks.
 TEST(SimplePick, FindsTextsUnderACursorButNoneOnALineThatMeasures)
 {
+    QRTSupport::MakeCharacterFont();
     PickedView view;
     auto& text = view.Add(
         new QRT3DCustomRep(new QRT3DAnnotationTextGP({0, 0, 0}, QRTUnicodeString("Gap 24"), QRTAnchorBase, 0, 0), {}));
