@@ -281,6 +281,7 @@ Shape ShapeBuilder::Finish()
     FindAxes();
     MakeClusters();
     Measure();
+    ForgetAxesOfHoles();
     if (_shape.IsLabel() || std::ranges::find(_shape.curves, Curve::CutBorder, &Curve::kind) != _shape.curves.end())
         FindBorders();
     return std::move(_shape);
@@ -551,13 +552,27 @@ void ShapeBuilder::FindAxes()
         const auto [first, second] = bend.side.triangles;
         const QRTMathVectorf toOther = _shape.points[_shape.GetApex(second, bend.side)] - _shape.points[bend.side.from];
         QRTMathVectorf toAxis = _shape.normals[first] + _shape.normals[second] * (bend.side.isTwisted ? -1.f : 1.f);
-        toAxis *= std::copysign(0.5f / (GetCurvature(bend) * toAxis.Length()), _shape.normals[first] * toOther);
+        const float ahead = _shape.normals[first] * toOther;
+        toAxis *= std::copysign(0.5f / (GetCurvature(bend) * toAxis.Length()), ahead);
         _shape.toAxis.resize(_shape.points.size());
+        _isAxisAhead.resize(_shape.points.size());
         for (const std::uint32_t point : {bend.side.from, bend.side.to})
             if (QRTMathVectorf& known = _shape.toAxis[point];
-                known == QRTMathVectorf() || toAxis.SquaredLength() < known.SquaredLength())
+                known == QRTMathVectorf() || toAxis.SquaredLength() < known.SquaredLength()) {
                 known = toAxis;
+                _isAxisAhead[point] = ahead > 0; // where the normals lead
+            }
     }
+}
+
+/// Their borders show, however narrow they are.
+void ShapeBuilder::ForgetAxesOfHoles()
+{
+    if (!_shape.isClosed)
+        return;
+    for (std::size_t i = 0; i < _shape.toAxis.size(); ++i)
+        if (_isAxisAhead[i] != _shape.isInsideOut)
+            _shape.toAxis[i] = {};
 }
 
 /// Across a smooth side the surface is round, unless one facet is flat there: by its normals, or because it is far larger than its

@@ -197,6 +197,7 @@ private:
     float GetCurvature(const Bend& bend) const;
     void FindSags();
     void FindAxes();
+    void ForgetAxesOfHoles();
     bool IsMitre(const Shape::Side& side) const;
     void ForgetKinks();
     void Measure();
@@ -206,6 +207,7 @@ private:
     Shape _shape;
     std::vector<float> _sizes; // of the cross products
     std::vector<Bend> _bends;
+    std::vector<bool> _isAxisAhead;                   // of points: it lies where their normals lead
     std::vector<std::array<std::uint32_t, 2>> _kinks; // sides, once for each triangle that is flat up to there
     QRTInternal::PointNumbers _numbers;
     std::vector<Segment> _segments;

@@ -682,9 +682,9 @@ TEST_F(HiddenLines, GlassHidesNothing)
 
     static_cast<QRT3DCustomRep*>(_reps.back())->SetAttribut(0, {});
     const unsigned char net[] = {90, 90, 90, 255, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0};
-    _reps.back()->SetGraphicMaterial(new QRTGraphicMaterial(
-        new QRTTexturePixelImage(2, 2, QRTPixelsRGBA, net), QRTTextureModulateAll, QRTTextureNearest, QRTTextureNearest,
-        QRTMappingOfPrimitive, QRTTextureRepeat, QRTTextureRepeat));
+    _reps.back()->SetGraphicMaterial(new QRTGraphicMaterial(new QRTTexturePixelImage(2, 2, QRTPixelsRGBA, net),
+                                                            QRTTextureModulateAll, QRTTextureNearest, QRTTextureNearest,
+                                                            QRTMappingOfPrimitive, QRTTextureRepeat, QRTTextureRepeat));
     for (const bool isNet : {false, true}) {
         _reps.back()->SetMaterialInheritance(isNet);
         EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}).GetLength(), DoubleNear((isNet ? 7 : 6) * Side, 0.01)) << isNet;
@@ -1223,6 +1223,16 @@ TEST_F(HiddenLines, ABentWireIsOneLineWithoutGaps)
     const double ofBothSides = getLength();
     sizeOfDots = 0.8;
     EXPECT_THAT(getLength(), DoubleNear(ofBothSides / 2, 0.01 * ofBothSides));
+}
+
+TEST_F(HiddenLines, HolesNarrowerThanALineShow)
+{
+    Add(MakeRing(24, 0.3f, 20, -3, 3));
+    const auto getLength = [&] { return Draw({0, 0, 100}, {0, 0, -1}).GetLength(); };
+    const double ofBothCircles = getLength();
+    sizeOfDots = 0.8;
+    EXPECT_NEAR(getLength(), ofBothCircles, 1) << "the hole may have become a dot";
+    EXPECT_GT(getLength(), 2 * 3.13 * 20 + 0.1);
 }
 
 /// The next coil lies right behind the outline of the one before, which doesn't end on it. The wire is 5.5 thick.
