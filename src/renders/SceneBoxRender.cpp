@@ -159,14 +159,18 @@ const QRTLeafBox& SceneBoxRender::GetBox(const std::shared_ptr<const QRTLeafBloc
     return measured.box;
 }
 
+/// Contents that no leaf has any more may have lost their primitives.
 void SceneBoxRender::AddLeaves(const QRTLeafBlock& block, QRTLeafBox& box)
 {
-    std::vector<QRTLeafBox> contents;
-    for (const auto& content : block.kinds->sharedContents)
-        contents.push_back(GetBox(content));
-    for (std::uint32_t leaf = 0; leaf < block.count; ++leaf)
-        if (!block.IsAbsent(leaf))
-            box.Add(Place(contents[block.kinds->contents[leaf]], block, leaf));
+    std::vector<const QRTLeafBox*> boxes(block.kinds->sharedContents.size());
+    for (std::uint32_t leaf = 0; leaf < block.count; ++leaf) {
+        if (block.IsAbsent(leaf))
+            continue;
+        const std::uint32_t content = block.kinds->contents[leaf];
+        if (!boxes[content])
+            boxes[content] = &GetBox(block.kinds->sharedContents[content]);
+        box.Add(Place(*boxes[content], block, leaf));
+    }
 }
 
 QRTLeafBox SceneBoxRender::GetBox(const QRTLeafBlock::Other& bag, const QRTLeafForm& form)
