@@ -67,8 +67,10 @@ public:
     static const QRTPickPath* FindSurface(const std::vector<QRTPickPath*>& hits)
     {
         const auto first = std::ranges::find_if(hits, [](const auto* hit) { return IsSurface(*hit); });
-        if (first == hits.end() || (*first)->IsSeenThrough())
-            return first == hits.end() ? nullptr : *first;
+        if (first == hits.end())
+            return nullptr;
+        if ((*first)->IsSeenThrough())
+            return *first;
         const QRTMathVectorf normal = (*first)->GetGlobalNormal();
         const QRTMathPointf place = (*first)->GetGlobalIntersection();
         const auto glass = std::find_if(first, hits.end(), [&](const QRTPickPath* hit) {

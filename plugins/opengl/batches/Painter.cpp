@@ -7,7 +7,6 @@
 #include "opengl/targets/Picture.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 namespace QRTInternal {
@@ -383,7 +382,7 @@ void Painter::DrawTubes(CallDrawer::Manner manner, const CallDrawer::Staged& sta
         return;
     _drawer.Forget();
     const DrawnIn drawnIn(_manner.state);
-    _facesOfTubes.EndFading(static_cast<int>(std::max(std::round(GetView().symbolSize / SymbolSize), 1.f)));
+    _facesOfTubes.EndFading(GetPixelOfScreen(GetView().symbolSize));
 }
 
 void Painter::TakeCopies(const Pass& pass)

@@ -51,4 +51,13 @@ Program::~Program()
         glDeleteProgram(_name);
 }
 
+void Program::SetUnits(std::initializer_list<std::pair<const char*, GLint>> units) const
+{
+    if (!_name)
+        return;
+    glUseProgram(_name);
+    for (const auto& [texture, unit] : units)
+        glUniform1i(GetPlace(texture), unit);
+}
+
 } // namespace QRTInternal

@@ -2,7 +2,9 @@
 
 #include "opengl/gl/GL.h"
 
+#include <initializer_list>
 #include <string>
+#include <utility>
 
 namespace QRTInternal {
 
@@ -50,6 +52,8 @@ public:
 
     GLuint GetName() const { return _name; }
     GLint GetPlace(const char* uniform) const { return glGetUniformLocation(_name, uniform); }
+    /// From which units it reads its textures. Names that it doesn't have are passed over.
+    void SetUnits(std::initializer_list<std::pair<const char*, GLint>> units) const;
 
 private:
     GLuint _name = 0;

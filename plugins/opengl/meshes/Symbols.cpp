@@ -1,7 +1,9 @@
 #include "opengl/meshes/Symbols.h"
 #include "opengl/shaders/Glsl.h"
 
+#include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace QRTInternal {
 
@@ -176,6 +178,11 @@ std::span<const std::int32_t> GetSymbol(std::uint32_t symbol)
     default:
         return Plus;
     }
+}
+
+int GetPixelOfScreen(float symbolSize)
+{
+    return std::max(static_cast<int>(std::round(symbolSize / SymbolSize)), 1);
 }
 
 } // namespace QRTInternal

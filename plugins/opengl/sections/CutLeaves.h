@@ -26,8 +26,8 @@ private:
 std::span<const float> GetPoints(const QRTLeafPiece& piece);
 bool IsBodyLine(const QRTLeafPiece& piece); ///< a line that stands for a thin body, which is closed
 
-/// What cuts leave of a solid that only touches them: all or nothing. Cut: it does more, or less. Edges of one that goes would stay in their planes,
-/// and hang in the air. One that stays has nothing to close.
+/// What cuts leave of a solid that only touches them: all or nothing. Cut: it does more, or less. Edges of one that goes would stay
+/// in their planes, and hang in the air. One that stays has nothing to close.
 QRTSectionTree::Answer AskTouchedCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block,
                                       std::uint32_t leaf);
 

@@ -211,8 +211,7 @@ void PassDrawing::BeginGlass(Picture& picture)
 void PassDrawing::EndFading(Picture& picture, CrowdedEdges& edges)
 {
     const View& view = _scene.Get();
-    const float pixel = std::max(std::round(view.symbolSize / SymbolSize), 1.f);
-    _pixels.EndFading(picture, edges, static_cast<int>(pixel), LineDepths::GetPixels(view));
+    _pixels.EndFading(picture, edges, GetPixelOfScreen(view.symbolSize), LineDepths::GetPixels(view));
 }
 
 void PassDrawing::BeginList(const StreamPlan& plan, Picture& picture, CrowdedRods& rods)

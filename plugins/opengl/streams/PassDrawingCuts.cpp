@@ -41,11 +41,10 @@ void PassDrawing::BeginClosing()
     if (_painter.DrawsCutoutsAlone() || _painter.Draws(Pass::Drawn::Marks) ||
         _painter.Draws(Pass::Drawn::AllButMarks) || !(areSheets || std::ranges::count(WithSolids, _stream)))
         _cuts.PassOver();
-    if (!_cuts.BeginClosing(areSheets     ? KeptSections::Sheets
-                            : isHighlight ? KeptSections::Highlighted
-                                          : KeptSections::Solids))
-        return;
-    UpdateView();
+    if (_cuts.BeginClosing(areSheets     ? KeptSections::Sheets
+                           : isHighlight ? KeptSections::Highlighted
+                                         : KeptSections::Solids))
+        UpdateView();
 }
 
 bool PassDrawing::GoOnClosing()

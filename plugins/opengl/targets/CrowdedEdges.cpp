@@ -157,15 +157,8 @@ const CrowdedEdges::Programs& CrowdedEdges::Get(int samples)
     programs.judge = Program(OverViewText, "", start + JudgeText);
     programs.fade = Program("#version 330 core\n#define LevelOfTiles " + std::to_string(LevelOfTiles) + '\n' + TileText,
                             "", start + FadeText);
-    for (const Program* const program : {&programs.count, &programs.judge, &programs.fade}) {
-        glUseProgram(program->GetName());
-        if (program->GetName()) {
-            glUniform1i(program->GetPlace("marks"), 1);
-            glUniform1i(program->GetPlace("below"), 1);
-            glUniform1i(program->GetPlace("cells"), 2);
-            glUniform1i(program->GetPlace("crowds"), 2);
-        }
-    }
+    for (const Program* const program : {&programs.count, &programs.judge, &programs.fade})
+        program->SetUnits({{"marks", 1}, {"below", 1}, {"cells", 2}, {"crowds", 2}});
     if (!_arrays)
         glGenVertexArrays(1, &_arrays);
     return programs;

@@ -214,15 +214,8 @@ void CrowdedRods::Make(Programs& programs, int samples)
     if (!_opaque.GetName())
         _opaque = Program(OverViewText, "", WhiteText); // rods are so, whatever their opacity has told
     for (const Program* const program :
-         {&programs.count, &programs.spread, &programs.fade, &programs.keep, &programs.uncover, &programs.copy}) {
-        glUseProgram(program->GetName());
-        if (program->GetName()) {
-            glUniform1i(program->GetPlace("below"), 1);
-            glUniform1i(program->GetPlace("crowds"), 2);
-            glUniform1i(program->GetPlace("depths"), 3);
-            glUniform1i(program->GetPlace("widths"), 4);
-        }
-    }
+         {&programs.count, &programs.spread, &programs.fade, &programs.keep, &programs.uncover, &programs.copy})
+        program->SetUnits({{"below", 1}, {"crowds", 2}, {"depths", 3}, {"widths", 4}});
     if (!_arrays)
         glGenVertexArrays(1, &_arrays);
 }
