@@ -36,7 +36,7 @@ public:
         float depthPlace[2] = {0, 0};   ///< where their depths were taken, from a pixel's middle …
         bool haveCuts = false;          ///< … and whether some are those of cuts
         bool sortsBodyLines = false;    ///< by NearestDepths, before all faces and others
-        bool tellsWidths = false;       ///< of the same, see CrowdedRods::BeginRods
+        bool tellsWidths = false;       ///< of the same, see CrowdedLines::BeginRods
         GLenum filling = GL_FILL;       ///< of looks that are filled
         float wireWidth = 1;            ///< of looks that are not, in pixels
         bool areWiresOnFaces = false;   ///< they take no offset

@@ -2,7 +2,7 @@
 
 #include "opengl/batches/ShapePrograms.h"
 #include "opengl/shaders/ShaderTexts.h"
-#include "opengl/targets/CrowdedRods.h"
+#include "opengl/targets/CrowdedLines.h"
 #include "opengl/targets/Picture.h"
 
 namespace QRTInternal {
@@ -19,7 +19,7 @@ FacesOfTubes::~FacesOfTubes()
     glDeleteQueries(1, &_pixels);
 }
 
-void FacesOfTubes::Set(Picture* picture, ScreenQuad* quad, CrowdedRods* crowds)
+void FacesOfTubes::Set(Picture* picture, ScreenQuad* quad, CrowdedLines* crowds)
 {
     _picture = picture;
     _quad = quad;
@@ -33,12 +33,12 @@ GLuint FacesOfTubes::CopyDepths()
 
 bool FacesOfTubes::BeginFading(DrawState::Stencil& stencil)
 {
-    return _crowds && _picture->CopyColours() && _crowds->BeginRods(stencil);
+    return _crowds && _picture->BeginFading() && _crowds->BeginRods(stencil);
 }
 
-void FacesOfTubes::EndFading(int pixel)
+void FacesOfTubes::EndFading(const View& view)
 {
-    _picture->FadeRods(*_crowds, pixel);
+    _picture->Fade(*_crowds, true, view);
 }
 
 void FacesOfTubes::Count(bool on)

@@ -382,7 +382,7 @@ void Painter::DrawTubes(CallDrawer::Manner manner, const CallDrawer::Staged& sta
         return;
     _drawer.Forget();
     const DrawnIn drawnIn(_manner.state);
-    _facesOfTubes.EndFading(GetPixelOfScreen(GetView().symbolSize));
+    _facesOfTubes.EndFading(GetView());
 }
 
 void Painter::TakeCopies(const Pass& pass)

@@ -145,8 +145,7 @@ void QRTGLContext::GiveBack()
     if (!_tools)
         return;
     _tools->painter.GiveBack();
-    _tools->crowdedEdges.GiveBack();
-    _tools->crowdedRods.GiveBack();
+    _tools->crowdedLines.GiveBack();
 }
 
 void QRTGLContext::BeginFrame()

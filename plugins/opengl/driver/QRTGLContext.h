@@ -16,8 +16,7 @@
 #include "opengl/surroundings/EffectPainter.h"
 #include "opengl/surroundings/EffectShapes.h"
 #include "opengl/surroundings/SurroundingsPainter.h"
-#include "opengl/targets/CrowdedEdges.h"
-#include "opengl/targets/CrowdedRods.h"
+#include "opengl/targets/CrowdedLines.h"
 #include "opengl/targets/FarthestDepths.h"
 #include "opengl/targets/ScreenQuad.h"
 #include "opengl/targets/ShadowOverlay.h"
@@ -64,8 +63,7 @@ public:
     SheetStore& GetSheetStore() { return _tools->sheetStore; }
     LetterShapes& GetLetters() { return _tools->letters; }
     ScreenQuad& GetQuad() { return _tools->quad; }
-    CrowdedEdges& GetCrowdedEdges() { return _tools->crowdedEdges; }
-    CrowdedRods& GetCrowdedRods() { return _tools->crowdedRods; }
+    CrowdedLines& GetCrowdedLines() { return _tools->crowdedLines; }
     LeafLists& GetLeafLists() { return *_leafLists; }
     /// For one view at a time: who draws another one meanwhile gets others.
     std::shared_ptr<KeptSections> GetSections() const
@@ -99,8 +97,7 @@ private:
         SheetStore sheetStore;
         LetterShapes letters;
         ScreenQuad quad;
-        CrowdedEdges crowdedEdges;
-        CrowdedRods crowdedRods;
+        CrowdedLines crowdedLines;
         SurroundingsPainter surroundings;
         EffectPainter effects;
         EffectShapes effectShapes{painter, effects};

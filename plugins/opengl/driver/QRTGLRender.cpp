@@ -726,7 +726,7 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     if (displayList.GetLeafCount(type) > 0)
         _drawing->GetScene().SetLeafView(displayList.GetLeafView());
     QRTGLContext& context = *_picture->GetContext();
-    _drawing->BeginList(plan, _picture->GetPicture(), context.GetCrowdedRods());
+    _drawing->BeginList(plan, _picture->GetPicture(), context.GetCrowdedLines());
     if (type == QRTInDepth || type == QRTHighlightedInDepth ||
         (type == QRTHiddenEdges && _drawing->GetRules().marksHiddenEdges))
         DrawBordersOfCuts();
@@ -743,7 +743,7 @@ void QRTGLRender::EndDrawDL(QRTVizElementType type)
 {
     _drawing->Flush();
     _picture->GetPicture().EndLines(_picture->GetContext()->GetQuad());
-    _drawing->EndFading(_picture->GetPicture(), _picture->GetContext()->GetCrowdedEdges());
+    _drawing->EndFading(_picture->GetPicture(), _picture->GetContext()->GetCrowdedLines());
     _drawing->EndStream();
     _picture->GetPicture().CloseRods(_picture->GetContext()->GetQuad());
     _picture->GetPicture().EndStream(_picture->GetContext()->GetQuad());

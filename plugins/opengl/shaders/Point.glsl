@@ -311,7 +311,7 @@ void FindNeighbours()
 #endif
 
 #ifdef LitLine
-uniform int tellsWidth;                  // see CrowdedRods::BeginRods
+uniform int tellsWidth;                  // see CrowdedLines::BeginRods
 
 /// The rod may lie on a face, of which another place is seen beside its middle: IsUnderFace.
 void ComeBeforeRod()

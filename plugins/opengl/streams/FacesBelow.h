@@ -5,7 +5,7 @@
 
 namespace QRTInternal {
 
-class CrowdedRods;
+class CrowdedLines;
 class KeptScene;
 
 /// What lines, marks and texts of a view know of the faces below them. Surfaces tell their depths and planes, which wait in the

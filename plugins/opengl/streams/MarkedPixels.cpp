@@ -30,7 +30,7 @@ void MarkedPixels::BeginFading(Picture& picture)
     if (_areEdgesFading || !DoCrowdsFade() || isBitTaken)
         return;
     _painter.Flush();
-    if (!picture.CopyColours())
+    if (!picture.BeginFading())
         return;
     _areEdgesFading = true;
     _painter.MarkFadingEdges(_width);
@@ -39,13 +39,13 @@ void MarkedPixels::BeginFading(Picture& picture)
     Mark(CallDrawer::FadingEdge);
 }
 
-void MarkedPixels::EndFading(Picture& picture, CrowdedEdges& edges, int pixel, const std::array<float, 2>& hair)
+void MarkedPixels::EndFading(Picture& picture, CrowdedLines& crowds, const View& view)
 {
     if (!std::exchange(_areEdgesFading, false))
         return;
     _painter.MarkFadingEdges(0);
     Mark(0);
-    picture.FadeEdges(edges, pixel, hair);
+    picture.Fade(crowds, false, view);
 }
 
 void MarkedPixels::ClearEdges()

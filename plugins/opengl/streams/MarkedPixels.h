@@ -2,14 +2,13 @@
 
 #include "opengl/gl/GL.h"
 
-#include <array>
-
 namespace QRTInternal {
 
-class CrowdedEdges;
+class CrowdedLines;
 class Painter;
 class Picture;
 class QRTGLStateMachine;
+struct View;
 
 /// The stencil tells which pixels a view may change, and which ones have edges that grow faint where they crowd.
 class MarkedPixels
@@ -30,7 +29,7 @@ public:
     void SetWidthOfFading(float width) { _width = width; }
     bool DoCrowdsFade() const { return _width > 0; }
     void BeginFading(Picture& picture);
-    void EndFading(Picture& picture, CrowdedEdges& edges, int pixel, const std::array<float, 2>& hair);
+    void EndFading(Picture& picture, CrowdedLines& crowds, const View& view);
     void ClearEdges();                              ///< those of views before
     void ForgetEdges() { _areEdgesMarked = false; } ///< the next picture has none yet
 

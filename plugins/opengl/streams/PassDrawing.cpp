@@ -107,10 +107,10 @@ void PassDrawing::ForgetDepths()
     _state.DepthMask(GetStreamState(_stream).writesDepth);
 }
 
-void PassDrawing::RecordPlanesOfFaces(Picture& picture, CrowdedRods& rods, bool isOverOthers)
+void PassDrawing::RecordPlanesOfFaces(Picture& picture, CrowdedLines& crowds, bool isOverOthers)
 {
     _painter.GetFacesOfTubes().Set(_faces.TellsPlanes() ? &picture : nullptr, &_quad,
-                                   _pixels.DoCrowdsFade() ? &rods : nullptr);
+                                   _pixels.DoCrowdsFade() ? &crowds : nullptr);
     if (!_faces.TellsPlanes() || _faces.RecordsPlanes())
         return;
     _painter.Flush();
@@ -208,13 +208,12 @@ void PassDrawing::BeginGlass(Picture& picture)
     _painter.StayBehindRods(rods.colours, rods.depths);
 }
 
-void PassDrawing::EndFading(Picture& picture, CrowdedEdges& edges)
+void PassDrawing::EndFading(Picture& picture, CrowdedLines& crowds)
 {
-    const View& view = _scene.Get();
-    _pixels.EndFading(picture, edges, GetPixelOfScreen(view.symbolSize), LineDepths::GetPixels(view));
+    _pixels.EndFading(picture, crowds, _scene.Get());
 }
 
-void PassDrawing::BeginList(const StreamPlan& plan, Picture& picture, CrowdedRods& rods)
+void PassDrawing::BeginList(const StreamPlan& plan, Picture& picture, CrowdedLines& crowds)
 {
     if (!_isPlayedForPasses)
         _painter.SetPasses(plan.passes);
@@ -222,12 +221,12 @@ void PassDrawing::BeginList(const StreamPlan& plan, Picture& picture, CrowdedRod
     _painter.PutWiresOnFaces(plan.areWiresOnFaces);
     for (int i = 0; i < static_cast<int>(StreamStep::Count); ++i)
         if (const auto step = static_cast<StreamStep>(i); plan.Has(step))
-            Do(step, picture, rods);
+            Do(step, picture, crowds);
     if (plan.clampsDepth)
         CardState::Modify([](DrawState& state) { state.depth.isClamped = true; });
 }
 
-void PassDrawing::Do(StreamStep step, Picture& picture, CrowdedRods& rods)
+void PassDrawing::Do(StreamStep step, Picture& picture, CrowdedLines& crowds)
 {
     using enum StreamStep;
     switch (step) {
@@ -235,7 +234,7 @@ void PassDrawing::Do(StreamStep step, Picture& picture, CrowdedRods& rods)
         return _faces.TakeFaces(picture);
     case RecordPlanes:
     case RecordOwnPlanes:
-        return RecordPlanesOfFaces(picture, rods, step == RecordOwnPlanes);
+        return RecordPlanesOfFaces(picture, crowds, step == RecordOwnPlanes);
     case CopyFaces:
     case SeparateLines:
         return _faces.BeginLines(picture, step == SeparateLines);

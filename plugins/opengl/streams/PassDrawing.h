@@ -48,9 +48,9 @@ public:
     void EndStream();
     int GetStream() const { return _stream; }
     /// What comes in between is drawn as the plan says: the list of the stream that has begun.
-    void BeginList(const StreamPlan& plan, Picture& picture, CrowdedRods& rods);
+    void BeginList(const StreamPlan& plan, Picture& picture, CrowdedLines& crowds);
     void EndList(const StreamPlan& plan);
-    void EndFading(Picture& picture, CrowdedEdges& edges);
+    void EndFading(Picture& picture, CrowdedLines& crowds);
     void SetLeafCount(std::size_t count) { _leafCount = count; } ///< of the list, in blocks
     std::size_t GetLeafCount() const { return _leafCount; }
 
@@ -96,8 +96,8 @@ public:
     bool ShowsLinesAlone() const { return GetBorders() == CutBorders::Alone; }
 
 private:
-    void Do(StreamStep step, Picture& picture, CrowdedRods& rods);
-    void RecordPlanesOfFaces(Picture& picture, CrowdedRods& rods, bool isOverOthers);
+    void Do(StreamStep step, Picture& picture, CrowdedLines& crowds);
+    void RecordPlanesOfFaces(Picture& picture, CrowdedLines& crowds, bool isOverOthers);
     void Play(std::vector<Pass> passes, const std::function<void()>& play);
     void UpdateView();
     CutBorders GetBorders() const; ///< of the stream

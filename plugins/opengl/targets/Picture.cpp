@@ -2,8 +2,9 @@
 
 #include "opengl/gl/DrawState.h"
 #include "opengl/gl/Fences.h"
-#include "opengl/targets/CrowdedEdges.h"
-#include "opengl/targets/CrowdedRods.h"
+#include "opengl/meshes/Symbols.h"
+#include "opengl/shaders/LineDepths.h"
+#include "opengl/targets/CrowdedLines.h"
 #include "opengl/targets/ScreenQuad.h"
 
 #include <algorithm>
@@ -251,6 +252,11 @@ GLuint Picture::CopyColours()
     return _plain.colours;
 }
 
+bool Picture::BeginFading()
+{
+    return CopyColours() && HasRoomForMarks();
+}
+
 void Picture::DeleteMarks()
 {
     _marked.colours = 0; // they belong to what is drawn
@@ -275,20 +281,24 @@ bool Picture::HasRoomForMarks()
     return isMade;
 }
 
-void Picture::FadeEdges(CrowdedEdges& edges, int pixel, const std::array<float, 2>& hair)
+void Picture::Fade(CrowdedLines& lines, bool areRods, const View& view)
 {
-    if (!HasRoomForMarks())
-        return;
+    const GLuint kept = areRods && _isGlassExpected && HasRoomForRods() ? _rods.frame : 0;
     Copy(_drawn, _marked.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
-    edges.Fade({_drawn.depths, _marked.depths, _marked.frame, _width, _height, _samples, pixel}, _plain.colours, hair);
+    const CrowdedLines::Lines drawn = {.colours = _drawn.colours,
+                                       .depths = _drawn.depths,
+                                       .marks = _marked.depths,
+                                       .frame = _marked.frame,
+                                       .width = _width,
+                                       .height = _height,
+                                       .samples = _samples,
+                                       .pixel = GetPixelOfScreen(view.symbolSize),
+                                       .hair = LineDepths::GetPixels(view)};
+    if (areRods)
+        lines.EndRods(drawn, _plain.colours, {_plain.depths, _drawn.frame, kept});
+    else
+        lines.FadeEdges(drawn, _plain.colours);
     Bind();
-}
-
-void Picture::FadeRods(CrowdedRods& rods, int pixel)
-{
-    const GLuint kept = _isGlassExpected && HasRoomForRods() ? _rods.frame : 0;
-    rods.EndRods({_drawn.colours, _drawn.depths, _width, _height, _samples, pixel}, _plain.colours, _plain.depths,
-                 _drawn.frame, kept);
 }
 
 void Picture::DeleteRods()

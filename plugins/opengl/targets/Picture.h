@@ -9,8 +9,7 @@
 
 namespace QRTInternal {
 
-class CrowdedEdges;
-class CrowdedRods;
+class CrowdedLines;
 class ScreenQuad;
 
 /// A picture on the card that is drawn into: colours, depth and stencil, each pixel in one or several samples, and one
@@ -62,10 +61,9 @@ public:
     GLuint CopyDepths(ScreenQuad& quad, bool arePlanesWritten = false);
 
     GLuint CopyColours(); ///< as they are now, with one sample a pixel. 0: the card has no room
-    /// Of edges that were drawn since, see CallDrawer::FadingEdge: where they crowd the copy shows through. `pixel` is one of a screen.
-    void FadeEdges(CrowdedEdges& edges, int pixel, const std::array<float, 2>& hair);
-    /// Of rods, see CrowdedRods::EndRods, the same: the depths were copied with the colours.
-    void FadeRods(CrowdedRods& rods, int pixel);
+    /// Copies the colours. Where lines that are drawn from now on crowd these show through: see CrowdedLines. False: there is no room
+    bool BeginFading();
+    void Fade(CrowdedLines& lines, bool areRods, const View& view); ///< of rods the depths were copied, too
     /// They stay as they are when glass comes behind them: it takes on their colours there, in the part of the pixel that they cover,
     /// which their opacity tells. Until they are closed again, no depth keeps it from that. Textures; 0: none have faded
     struct Rods

@@ -1,0 +1,414 @@
+#include "opengl/targets/CrowdedLines.h"
+
+#include "opengl/batches/CallDrawer.h"
+#include "opengl/gl/Fences.h"
+
+#include <algorithm>
+#include <string>
+
+namespace QRTInternal {
+
+namespace {
+
+constexpr int CellSize = 4;     // pixels of a screen. Each level has twice as many in a row
+constexpr int LevelOfTiles = 3; // that are covered where lines crowd
+constexpr int LevelOfRods =
+    2; // whose mean they take: nets behind each other have more wires in one place and fewer in the next
+
+const char* const CommonText = R"(
+#ifdef Samples
+#define Texture(kind) kind##MS
+#define Fetch(picture, at, number) texelFetch(picture, at, number)
+#else                                    // software renderers look for the level of each pixel where they fetch it by its number
+#define Texture(kind) kind
+#define Fetch(picture, at, number) textureLod(picture, (vec2(at) + 0.5) / vec2(textureSize(picture, 0)), 0.0)
+const int Samples = 1;
+#endif
+uniform Texture(sampler2D) depths, colours;
+uniform Texture(usampler2D) marks;
+uniform uint mark;                       // bits that mark edges, or count rods
+const float Most = 0.3;                  // of the light is lost, however many edges there are: crowds are an even grey
+uniform int pixel;                       // of a screen, in those of the picture
+uniform vec2 hair;                       // as deep as a pixel is wide, where depths begin, and by how much less where they end
+
+/// How far a depth lies in the picture, in widths of pixels; and back.
+float GetWay(float depth)
+{
+    return hair.y > 0 ? -log(1 - hair.y / hair.x * depth) / hair.y : depth / hair.x;
+}
+float GetDepth(float way)
+{
+    return hair.y > 0 ? (1 - exp(-way * hair.y)) * hair.x / hair.y : way * hair.x;
+}
+)";
+
+/// Each cell tells which part of its pixels shows lines, and this times how far they lie, times the square of that, and times the part of
+/// a pixel that they really cover.
+const char* const CellText = R"(
+uniform ivec2 last;                      // pixel
+uniform int areRods;                     // edges cover nothing
+out vec4 cell;
+
+/// The part of a pixel that rods cover.
+float GetCover(ivec3 at)
+{
+    float root = Fetch(colours, at.xy, at.z).a;
+    return min(root * root * float(Fetch(marks, at.xy, at.z).r & mark), 1);
+}
+
+ivec3 GetPlace(int i)                    // a pixel of the cell, and a sample of it
+{
+    ivec2 first = ivec2(gl_FragCoord.xy) * CellSize;
+    return ivec3(min(pixel * (first + ivec2(i % CellSize, i / CellSize)), last), i % Samples);
+}
+
+void main()
+{
+    const int Count = CellSize * CellSize;
+    ivec3 lines[2];
+    int count = 0;
+    for (int i = 0; i < Count; ++i) {
+        ivec3 at = GetPlace(i);
+        if ((Fetch(marks, at.xy, at.z).r & mark) != 0u)
+            lines[min(count++, 1)] = at;
+    }
+    vec2 ways = vec2(0);                 // of the first and the last line: they stand for all
+    for (int i = 0; i < min(count, 2); ++i) // software renderers leave out what no pixel of a group asks for
+        ways = vec2(ways.y, GetWay(Fetch(depths, lines[i].xy, lines[i].z).r));
+    ways.x = count > 1 ? ways.x : ways.y;
+    float covered = 0;
+    for (int i = 0; i < (count > 0 ? Count * areRods : 0); ++i)
+        covered += GetCover(GetPlace(i));
+    cell = vec4(vec3(1, (ways.x + ways.y) / 2, dot(ways, ways) / 2) * float(count), covered) / float(Count);
+}
+)";
+
+/// What lines lose there: how much more of the light than they may they would take, up to which depth one stands alone before them, from
+/// where on it is one of them, and how much they may take.
+const char* const JudgeText = R"(
+uniform sampler2D cells;
+uniform int areRods;
+out vec4 crowd;
+void main()
+{
+    int level = LevelOfRods * areRods;
+    vec2 count = vec2(textureSize(cells, 0));
+    vec4 sum = vec4(0);
+    vec2 squares = vec2(0);
+    for (int i = 0; i < 16; ++i) {       // the mean of four cells each: they overlap, so that it matters little where one begins
+        vec4 there = textureLod(cells, (gl_FragCoord.xy + float(1 << level) * (vec2(i % 4, i / 4) - 1.5)) / count, float(level));
+        sum += there;
+        squares += there.r * there.ra;
+    }
+    // The more lines are in a place, the more it counts: so a crowd is as dense at its rim. Few beside one are no part of it.
+    float all = max(sum.r, 1e-3), own = textureLod(cells, gl_FragCoord.xy / count, float(level)).r;
+    float part = min(squares.x / all, 2 * own), kept = max(squares.y / all, Most);
+    // What stands well before the others, by the measure in which these differ, is none of them.
+    const float Alike = 6;               // pixels
+    float mean = sum.g / all, spread = sqrt(max(sum.b / all - mean * mean, Alike * Alike));
+    const float Dense = 0.5;             // lines with some pixels between them stay
+    crowd = vec4(max(part - kept, 0) * smoothstep(Most, Dense, part), GetDepth(mean - 2.5 * spread), GetDepth(mean - 1.5 * spread), kept);
+}
+)";
+
+/// Covers the tiles of the picture in which lines crowd: most have none.
+const char* const TileText = R"(
+uniform sampler2D crowds;
+uniform vec2 size;                       // of the picture, in cells
+void main()
+{
+    const int Level = LevelOfTiles, Side = 1 << Level;
+    const ivec2 Corners[6] = ivec2[6](ivec2(0, 0), ivec2(1, 0), ivec2(0, 1), ivec2(0, 1), ivec2(1, 0), ivec2(1, 1));
+    ivec2 tiles = textureSize(crowds, Level), here = ivec2(gl_VertexID / 6 % tiles.x, gl_VertexID / 6 / tiles.x);
+    float sum = 0;
+    for (int i = 0; i < 9; ++i)          // cells reach into the next ones
+        sum += texelFetch(crowds, clamp(here + ivec2(i % 3, i / 3) - 1, ivec2(0), tiles - 1), Level).r;
+    ivec2 corner = Corners[gl_VertexID % 6], at = here + corner;
+    vec2 place = mix(vec2(at * Side), size, equal(at, tiles));
+    gl_Position = sum > 0 ? vec4(place / size * 2 - 1, 0, 1) : vec4(2, 2, 2, 1);
+}
+)";
+
+const char* const LostText = R"(
+uniform sampler2D crowds;
+uniform sampler2D below;                 // the picture without lines, or its depths
+layout(location = 0) out vec4 result;
+
+float GetLost(float depth)               // part of the line there
+{
+    vec4 crowd = textureLod(crowds, gl_FragCoord.xy / (vec2(textureSize(crowds, 0)) * float(CellSize * pixel)), 0);
+    float more = crowd.r * smoothstep(crowd.g, crowd.b, depth);
+    return more / (more + crowd.a);
+}
+)";
+
+const char* const FadeText = R"(
+uniform int sampleNumber;
+void main()
+{
+    ivec2 here = ivec2(gl_FragCoord.xy);
+    result = vec4(texelFetch(below, here, 0).rgb, GetLost(texelFetch(depths, here, sampleNumber).r));
+}
+)";
+
+const char* const RodText = R"(
+const float Clear = 0.4;                 // rods that lose more don't hide what comes later: edges, shadows
+layout(location = 1) out vec4 later;     // as faces tell it, see NormalPackingText; or see Picture::OpenRods
+
+float GetNearest()
+{
+    float nearest = 1;
+    for (int i = 0; i < Samples; ++i)
+        nearest = min(nearest, texelFetch(depths, ivec2(gl_FragCoord.xy), i).r);
+    return nearest;
+}
+)";
+
+const char* const KeepText = R"(
+void main()
+{
+    ivec2 here = ivec2(gl_FragCoord.xy);
+    float nearest = GetNearest(), lost = GetLost(nearest);
+    int rods = 0;
+    result = vec4(0);
+    for (int i = 0; i < Samples; ++i)
+        if ((texelFetch(marks, here, i).r & mark) != 0u) {
+            result += vec4(texelFetch(colours, here, i).rgb, 1);
+            rods |= 1 << i;
+        }
+    if (rods == 0 || lost == 0)
+        discard;
+    result *= (1 - lost) / float(Samples);
+    later = vec4(texelFetch(below, here, 0).r, lost > Clear ? 0 : rods, 0, 1);
+    gl_FragDepth = nearest;
+}
+)";
+
+const char* const UncoverText = R"(
+layout(location = 2) out vec2 facePlane;
+void main()
+{
+    if (GetLost(GetNearest()) <= Clear)
+        discard;
+    float face = texelFetch(below, ivec2(gl_FragCoord.xy), 0).r;
+    gl_FragDepth = face;
+    later = vec4(0, 0, face, 1);
+    facePlane = vec2(0);
+}
+)";
+
+GLenum GetLayout(const CrowdedLines::Lines& lines)
+{
+    return lines.samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
+}
+
+enum Unit { Depths, Marks, CellUnit, Colours, Below };
+
+void Bind(Unit unit, GLenum layout, GLuint texture, GLint mode = 0) ///< of depths that have a stencil
+{
+    glActiveTexture(GL_TEXTURE0 + unit);
+    glBindTexture(layout, texture);
+    if (mode)
+        glTexParameteri(layout, GL_DEPTH_STENCIL_TEXTURE_MODE, mode);
+}
+
+} // namespace
+
+CrowdedLines::~CrowdedLines()
+{
+    GiveBack();
+    glDeleteVertexArrays(1, &_arrays);
+}
+
+void CrowdedLines::GiveBack()
+{
+    for (Cells* const cells : {&_cells, &_crowds}) {
+        glDeleteFramebuffers(1, &cells->frame);
+        glDeleteTextures(1, &cells->texture);
+        *cells = {};
+    }
+    _size = {};
+}
+
+/// With a program that is made when it is first asked for.
+void CrowdedLines::Begin(Step step, const Lines& lines)
+{
+    Program& program = _programs[lines.samples > 0][step];
+    if (!program.GetName()) {
+        static const std::string texts[StepCount] = {CellText, JudgeText, std::string(LostText) + FadeText,
+                                                     std::string(LostText) + RodText + KeepText,
+                                                     std::string(LostText) + RodText + UncoverText};
+        const auto define = [](const char* name, int value) {
+            return std::string("#define ") + name + ' ' + std::to_string(value) + '\n';
+        };
+        const std::string start = "#version 330 core\n" + define("CellSize", CellSize) +
+                                  define("LevelOfTiles", LevelOfTiles) + define("LevelOfRods", LevelOfRods);
+        program =
+            Program(step < Fade ? OverViewText : start + TileText, "",
+                    start + (lines.samples > 0 ? define("Samples", lines.samples) : "") + CommonText + texts[step]);
+        program.SetUnits({{"depths", Depths},
+                          {"marks", Marks},
+                          {"cells", CellUnit},
+                          {"crowds", CellUnit},
+                          {"colours", Colours},
+                          {"below", Below}});
+    }
+    const float cell = static_cast<float>(CellSize * lines.pixel);
+    glUseProgram(program.GetName());
+    glUniform1i(program.GetPlace("pixel"), lines.pixel);
+    glUniform1i(program.GetPlace("areRods"), lines.areRods);
+    glUniform1ui(program.GetPlace("mark"), lines.mark);
+    glUniform2fv(program.GetPlace("hair"), 1, lines.hair.data());
+    glUniform2i(program.GetPlace("last"), lines.width - 1, lines.height - 1);
+    glUniform2f(program.GetPlace("size"), static_cast<float>(lines.width) / cell,
+                static_cast<float>(lines.height) / cell);
+}
+
+/// What follows is drawn into them.
+void CrowdedLines::Bind(Cells& cells) const
+{
+    if (cells.texture)
+        return BindFrame(GL_FRAMEBUFFER, cells.frame);
+    glGenTextures(1, &cells.texture);
+    glGenFramebuffers(1, &cells.frame);
+    BindFrame(GL_FRAMEBUFFER, cells.frame);
+    glBindTexture(GL_TEXTURE_2D, cells.texture);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA32F, _size[0], _size[1], 0, GL_RGBA, GL_FLOAT, nullptr);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, LevelOfTiles);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, cells.texture, 0);
+}
+
+/// Textures of lines and crowds stay bound.
+void CrowdedLines::FindCrowds(const Lines& lines)
+{
+    const int cell = CellSize * lines.pixel;
+    const std::array size = {(lines.width + cell - 1) / cell, (lines.height + cell - 1) / cell};
+    if (size != _size)
+        GiveBack();
+    _size = size;
+    if (!_arrays)
+        glGenVertexArrays(1, &_arrays);
+    glBindVertexArray(_arrays);
+    const GLenum layout = GetLayout(lines);
+    QRTInternal::Bind(Depths, layout, lines.depths, GL_DEPTH_COMPONENT);
+    QRTInternal::Bind(Marks, layout, lines.marks, GL_STENCIL_INDEX);
+    QRTInternal::Bind(Colours, layout, lines.areRods ? lines.colours : 0);
+    glActiveTexture(GL_TEXTURE0 + CellUnit);
+    DrawState state;
+    state.view = {0, 0, size[0], size[1]};
+    const DrawnIn drawnIn(state);
+    for (const Step step : {Count, Judge}) { // the second one reads what the first one has told
+        Cells& cells = step == Count ? _cells : _crowds;
+        Bind(cells);
+        glBindTexture(GL_TEXTURE_2D, _cells.texture);
+        Begin(step, lines);
+        glDrawArrays(GL_TRIANGLES, 0, 3);
+        glBindTexture(GL_TEXTURE_2D, cells.texture);
+        glGenerateMipmap(GL_TEXTURE_2D);
+    }
+}
+
+/// Over the tiles in which lines crowd. Of `below` comes what lies there without them.
+void CrowdedLines::Draw(Step step, const Lines& lines, GLuint below, DrawState state)
+{
+    QRTInternal::Bind(Below, GL_TEXTURE_2D, below);
+    Begin(step, lines);
+    const GLint number = _programs[lines.samples > 0][step].GetPlace("sampleNumber");
+    const int tiles = std::max(_size[0] >> LevelOfTiles, 1) * std::max(_size[1] >> LevelOfTiles, 1);
+    const bool areSamplesApart = step == Fade && lines.samples > 0;
+    for (int i = 0; i < (areSamplesApart ? lines.samples : 1); ++i) {
+        state.samples = areSamplesApart ? 1u << i : ~0u;
+        CardState::Set(state);
+        glUniform1i(number, i);
+        glDrawArrays(GL_TRIANGLES, 0, 6 * tiles);
+    }
+}
+
+/// Of the picture, where the view is, and where lines are.
+DrawState CrowdedLines::GetState(const Lines& lines)
+{
+    DrawState state = CardState::GetPlain();
+    state.view = {0, 0, lines.width, lines.height};
+    state.isKeptToPart = true;
+    state.stencil = {.isTested = true, .test = GL_NOTEQUAL, .asked = lines.mark, .written = 0};
+    return state;
+}
+
+void CrowdedLines::FadeLines(const Lines& lines, GLuint below)
+{
+    BindFrame(GL_FRAMEBUFFER, lines.frame);
+    QRTInternal::Bind(Marks, GetLayout(lines), 0);
+    QRTInternal::Bind(Colours, GetLayout(lines), 0);
+    DrawState state = GetState(lines);
+    state.BlendOver();
+    state.channels = {DrawState::AllChannels, 0, 0};
+    Draw(Fade, lines, below, state);
+}
+
+void CrowdedLines::FadeEdges(Lines edges, GLuint below)
+{
+    edges.mark = CallDrawer::FadingEdge;
+    const DrawnIn drawnIn(CardState::Get());
+    FindCrowds(edges);
+    FadeLines(edges, below);
+    End(edges);
+}
+
+bool CrowdedLines::BeginRods(DrawState::Stencil& stencil)
+{
+    if (stencil.isTested && stencil.test != GL_ALWAYS)
+        return false;
+    _markOfView = stencil.isTested ? static_cast<GLuint>(stencil.mark) & stencil.written : 0;
+    stencil = {.isTested = true,
+               .written = ~_markOfView,
+               .whereDepthFails = GL_INCR, // also those behind others
+               .whereDrawn = GL_INCR};
+    return true;
+}
+
+void CrowdedLines::EndRods(Lines lines, GLuint below, const Rods& rods)
+{
+    constexpr std::uint8_t All = DrawState::AllChannels, Alpha = DrawState::AlphaAlone;
+    lines.mark = ~_markOfView;
+    lines.areRods = true;
+    const DrawnIn drawnIn(CardState::Get());
+    FindCrowds(lines);
+    if (rods.kept) {
+        BindFrame(GL_FRAMEBUFFER, rods.kept);
+        DrawState keeping = GetState(lines);
+        keeping.stencil = {};
+        keeping.WriteDepths(GL_LEQUAL);
+        Draw(Keep, lines, rods.depthsBelow, keeping);
+    }
+    FadeLines(lines, below);
+
+    QRTInternal::Bind(Depths, GetLayout(lines), lines.marks, GL_DEPTH_COMPONENT); // those of the picture change now
+    BindFrame(GL_FRAMEBUFFER, rods.frame);
+    DrawState state = GetState(lines);
+    state.WriteDepths(GL_ALWAYS);
+    state.channels = {0, All, All};
+    Draw(Uncover, lines, rods.depthsBelow, state);
+
+    if (!_opaque.GetName())
+        _opaque = Program(OverViewText, "", WhiteText); // rods are so, whatever their opacity has told
+    state = GetState(lines);
+    state.stencil.mark = static_cast<GLint>(_markOfView);
+    state.stencil.written = ~0u;
+    state.stencil.whereDrawn = GL_REPLACE;
+    state.channels = {Alpha, 0, 0};
+    CardState::Set(state);
+    glUseProgram(_opaque.GetName());
+    glDrawArrays(GL_TRIANGLES, 0, 3);
+    End(lines);
+}
+
+void CrowdedLines::End(const Lines& lines)
+{
+    QRTInternal::Bind(Depths, GetLayout(lines), 0);
+    glBindVertexArray(0);
+}
+
+} // namespace QRTInternal
