@@ -1,7 +1,6 @@
 #include "clipping/ContourMaker.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <limits>
 #include <numeric>
@@ -160,34 +159,22 @@ void ContourMaker::Measure()
 void ContourMaker::Link()
 {
     const auto count = static_cast<std::uint32_t>(_ends.size());
-    const std::uint32_t mask = std::bit_ceil(2 * count) - 1;
-    _table.assign(mask + 1, None);
-    _links.assign(count, None);
-    const auto getPlace = [&](const QRTMathPointf& point) {
-        const auto bits = [](float value) { return std::bit_cast<std::uint32_t>(value + 0.f); }; // -0 is 0
-        std::uint32_t hash = bits(point.x) * 0x9E3779B1u ^ bits(point.y) * 0x85EBCA77u ^ bits(point.z) * 0xC2B2AE3Du;
-        hash ^= hash >> 15;
-        return (hash * 0x2C1B3C6Du >> 8) & mask;
-    };
-    for (std::uint32_t end = 0; end < count; ++end) {
-        std::uint32_t at = getPlace(_ends[end]);
-        for (; _table[at] != None; at = (at + 1) & mask)
-            if (const std::uint32_t other = _table[at];
-                other % 2 != end % 2 && _links[other] == None && _ends[other] == _ends[end]) {
-                _links[other] = end;
-                _links[end] = other;
-                break;
-            }
-        if (_links[end] == None)
-            _table[at] = end;
-    }
-    for (std::uint32_t end = 0; end < count; ++end)
-        for (std::uint32_t at = getPlace(_ends[end]); _links[end] == None && _table[at] != None; at = (at + 1) & mask)
-            if (const std::uint32_t other = _table[at];
-                other != end && _links[other] == None && _ends[other] == _ends[end]) {
-                _links[other] = end;
-                _links[end] = other;
-            }
+    _links.resize(count);
+    _numbers.Restart(count);
+    _table.assign(2 * std::size_t{count},
+                  None); // where lines begin in each point, and where others end there; links lead on
+    for (std::uint32_t end = count; end-- > 0;)
+        _links[end] = std::exchange(_table[2 * _numbers.Find(_ends[end]) + end % 2], end);
+    const auto take = [this](std::uint32_t& first) { return std::exchange(first, _links[first]); };
+    for (std::size_t i = 0; i < 2 * _numbers.GetAll().size(); i += 2)
+        for (std::uint32_t &begin = _table[i], &end = _table[i + 1]; begin != None || end != None;) {
+            const std::uint32_t one = take(begin != None ? begin : end);
+            std::uint32_t& others = end != None ? end : begin;
+            const std::uint32_t other = others != None ? take(others) : None;
+            _links[one] = other;
+            if (other != None)
+                _links[other] = one;
+        }
 }
 
 void ContourMaker::MakeChains()

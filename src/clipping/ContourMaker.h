@@ -2,6 +2,7 @@
 
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
+#include "outlines/PointNumbers.h"
 
 #include <array>
 #include <compare>
@@ -84,6 +85,7 @@ private:
     const QRTMathPointf& GetEnd(std::uint32_t end) const;
 
     std::vector<QRTMathPointf> _ends; // of lines: where each begins, and where it ends
+    PointNumbers _numbers;            // of their points
     std::vector<std::uint32_t> _links, _table;
     float _size = 0;
     int _axis = 0; // along which they reach farthest

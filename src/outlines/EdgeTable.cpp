@@ -4,7 +4,6 @@
 #include "outlines/PointNumbers.h"
 #include "threads/ForAll.h"
 
-#include <bit>
 #include <cmath>
 #include <numeric>
 #include <tuple>
@@ -61,35 +60,13 @@ private:
         return _table._points[GetPoint(end ^ 1)] - _table._points[GetPoint(end)];
     }
 
-    /// Points that lie next to each other are in one place, which has the number of the first one.
     void FindPlaces()
     {
-        const float size = 8 * _tolerance;
-        std::vector<std::uint32_t> cells(std::bit_ceil(2 * _sides.size()), Missing), others(_table._points.size());
-        const auto getCell = [&](const QRTMathPointf& point, int corner) -> std::uint32_t& {
-            const auto round = [&](int i) {
-                return std::floor((point[i] + (corner >> i & 1 ? _tolerance : -_tolerance)) / size);
-            };
-            return cells[HashPoint({round(0), round(1), round(2)}) & (cells.size() - 1)];
-        };
-        const auto find = [&](std::uint32_t number) {
-            const QRTMathPointf& point = _table._points[number];
-            const std::uint32_t* former = nullptr;
-            for (int corner = 0; corner < 8; ++corner) {
-                const std::uint32_t& first = getCell(point, corner);
-                for (std::uint32_t other = &first == former ? Missing : first; other != Missing; other = others[other])
-                    if ((_table._points[other] - point).SquaredLength() <= _tolerance * _tolerance)
-                        return other;
-                former = &first;
-            }
-            std::uint32_t& cell = getCell(point + QRTMathVectorf(_tolerance, _tolerance, _tolerance), 0);
-            others[number] = std::exchange(cell, number);
-            return number;
-        };
+        PlaceNumbers places(_tolerance);
         for (Side& side : _sides) {
             for (const std::uint32_t point : side.ends)
                 if (_places[point] == Missing)
-                    _places[point] = find(point);
+                    _places[point] = places.Find(_table._points[point]);
             if (_places[side.ends[0]] == _places[side.ends[1]]) {
                 Join(side.ends[0], side.ends[1]);
                 side.isOpen = false;
@@ -180,7 +157,7 @@ private:
     EdgeTable& _table;
     const float _tolerance;
     std::vector<Side> _sides;
-    std::vector<std::uint32_t> _places; // of points
+    std::vector<std::uint32_t> _places; // of points: one for all that lie next to each other
     std::vector<std::uint32_t> _first;  // end in a place …
     std::vector<std::uint32_t> _next;   // … and that after each end
 };

@@ -1,8 +1,15 @@
 #include "outlines/PointNumbers.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace QRTInternal {
+
+void PointNumbers::Restart(std::size_t count)
+{
+    _points.clear();
+    _table.assign(std::bit_ceil(2 * count + 1), NoNumber);
+}
 
 std::uint32_t PointNumbers::Find(const QRTMathPointf& point)
 {
@@ -32,6 +39,39 @@ void PointNumbers::Grow()
     _table.assign(std::max(Least, 4 * _table.size()), NoNumber);
     for (std::uint32_t i = 0; i < _points.size(); ++i)
         _table[GetEntry(_points[i])] = i;
+}
+
+QRTMathPointf PlaceNumbers::GetCell(const QRTMathPointf& point, float shift) const
+{
+    const float size = 8 * _tolerance; // most points look into one cell alone
+    const auto get = [&](float value) { return std::floor((value + shift) / size); };
+    return {get(point.x), get(point.y), get(point.z)};
+}
+
+std::uint32_t PlaceNumbers::Find(const QRTMathPointf& point)
+{
+    constexpr std::uint32_t None = PointNumbers::NoNumber;
+    const QRTMathPointf low = GetCell(point, -_tolerance), high = GetCell(point, _tolerance);
+    for (int corner = 0; corner < 8; ++corner) {
+        QRTMathPointf cell = low;
+        bool isKnown = false;
+        for (int i = 0; i < 3; ++i)
+            if (corner >> i & 1) {
+                cell[i] = high[i];
+                isKnown |= !(low[i] < high[i]);
+            }
+        const std::uint32_t number = isKnown ? None : _cells.FindKnown(cell);
+        for (std::uint32_t i = number == None ? None : _lastInCell[number]; i != None; i = _formerInCell[i])
+            if (IsWithin(_points[i] - point, _tolerance) || GetBits(_points[i]) == GetBits(point))
+                return i;
+    }
+    const auto number = static_cast<std::uint32_t>(_points.size());
+    const std::uint32_t cell = _cells.Find(GetCell(point, 0));
+    if (cell == _lastInCell.size())
+        _lastInCell.push_back(None);
+    _formerInCell.push_back(std::exchange(_lastInCell[cell], number));
+    _points.push_back(point);
+    return number;
 }
 
 VerticesByPoint::VerticesByPoint(const float* vertices, std::size_t count)

@@ -1,10 +1,12 @@
 #pragma once
 
 #include "mathematics/QRTMathPoint.h"
+#include "mathematics/QRTMathVector.h"
 #include "system/LargeArrays.h"
 
 #include <array>
 #include <bit>
+#include <cmath>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -32,6 +34,7 @@ class PointNumbers
 public:
     static constexpr std::uint32_t NoNumber = ~std::uint32_t{0};
 
+    void Restart(std::size_t count);                ///< with that many points or fewer, and without any yet
     std::uint32_t Find(const QRTMathPointf& point); ///< the number of this point, or a new one if it has none yet
     std::uint32_t FindKnown(const QRTMathPointf& point) const ///< or NoNumber
     {
@@ -46,6 +49,30 @@ private:
 
     LargeVector<QRTMathPointf> _points;
     LargeVector<std::uint32_t> _table; // each number stands at the hash of its point or behind
+};
+
+/// Along each axis it is no longer.
+inline bool IsWithin(const QRTMathVectorf& way, float tolerance)
+{
+    return std::abs(way.x) <= tolerance && std::abs(way.y) <= tolerance && std::abs(way.z) <= tolerance;
+}
+
+/// Points that lie within a tolerance of each other have one number, that of the first one there.
+class PlaceNumbers
+{
+public:
+    explicit PlaceNumbers(float tolerance) : _tolerance(tolerance) {}
+
+    std::uint32_t Find(const QRTMathPointf& point);
+    std::span<const QRTMathPointf> GetAll() const { return _points; } ///< the first one of each place
+
+private:
+    QRTMathPointf GetCell(const QRTMathPointf& point, float shift) const;
+
+    const float _tolerance;
+    LargeVector<QRTMathPointf> _points;
+    PointNumbers _cells; // of a grid, that hold points …
+    LargeVector<std::uint32_t> _lastInCell, _formerInCell;
 };
 
 /// Which vertex of a face or body stands in a point: of several the first one.

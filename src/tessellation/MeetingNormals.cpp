@@ -16,11 +16,11 @@ std::uint32_t MeetingNormals::Add(const QRTMathVectorf& normal, float tolerance)
 {
     std::uint32_t number;
     if (_normals.size() < Few) {
-        const auto isSame = [&](const QRTMathVectorf& known) { return AreNear(known, normal, tolerance); };
+        const auto isSame = [&](const QRTMathVectorf& known) { return IsWithin(known - normal, tolerance); };
         number = static_cast<std::uint32_t>(std::ranges::find_if(_normals, isSame) - _normals.begin());
     } else {
         if (!_joiner) {
-            _joiner = std::make_unique<PointJoiner>(tolerance);
+            _joiner = std::make_unique<PlaceNumbers>(tolerance);
             for (const QRTMathVectorf& known : _normals)
                 _joiner->Find(AsPoint(known));
         }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "mathematics/QRTMathVector.h"
-#include "tessellation/PointJoiner.h"
+#include "outlines/PointNumbers.h"
 
 #include <cstdint>
 #include <memory>
@@ -38,8 +38,8 @@ private:
     void Search(std::size_t box, std::size_t begin, std::size_t end, Nearest& nearest) const;
 
     std::vector<QRTMathVectorf> _normals;
-    std::unique_ptr<PointJoiner> _joiner; ///< of many
-    mutable std::unique_ptr<Tree> _tree;  ///< of many, since they were asked for
+    std::unique_ptr<PlaceNumbers> _joiner; ///< of many
+    mutable std::unique_ptr<Tree> _tree;   ///< of many, since they were asked for
 };
 
 } // namespace QRTInternal

@@ -54,7 +54,7 @@ class ConnectedMesh
 public:
     explicit ConnectedMesh(const StripAndFanStructure& mesh) : _withTextures(mesh.textureCoordinates)
     {
-        PointJoiner joiner(GetTolerance(mesh));
+        PlaceNumbers joiner(GetTolerance(mesh));
         struct Corner
         {
             std::uint32_t point = None, texture = 0;
@@ -65,7 +65,7 @@ public:
             if (corner.point == None) {
                 corner.point = joiner.Find(QRTMathPointf(mesh.vertices + place));
                 if (corner.point == _points.size())
-                    _points.push_back({joiner.points[corner.point], {}, {}, {}});
+                    _points.push_back({joiner.GetAll()[corner.point], {}, {}, {}});
                 Point& point = _points[corner.point];
                 if (_withTextures)
                     corner.texture = point.textures.Add(Vector(mesh.textureCoordinates + place), SameVertex);
@@ -86,7 +86,7 @@ public:
         });
         for (Triangle& triangle : _triangles)
             ChooseNormals(triangle);
-        FindNeighbours(joiner.points);
+        FindNeighbours(joiner.GetAll());
     }
 
     StripAndFanStructure* Write()
@@ -228,7 +228,7 @@ private:
         const Triangle& found = _triangles[next];
         const auto isSame = [&](int corner, int other) {
             return last.textures[corner] == found.textures[other] &&
-                   AreNear(last.normals[corner], found.normals[other], SameNormal);
+                   IsWithin(last.normals[corner] - found.normals[other], SameNormal);
         };
         const bool canFollow = !found.isUsed && found.lastRow != row.number && isSame(cornerA, found.Find(a)) &&
                                isSame(cornerB, found.Find(b));

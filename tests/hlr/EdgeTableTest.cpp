@@ -1,11 +1,14 @@
 #include "outlines/EdgeTable.h"
+#include "outlines/PointNumbers.h"
 
 #include <gmock/gmock.h>
 
+#include <limits>
+#include <random>
 #include <string>
 #include <vector>
 
-using QRTInternal::EdgeTable;
+using QRTInternal::EdgeTable, QRTInternal::PlaceNumbers;
 
 namespace {
 
@@ -82,4 +85,22 @@ TEST(EdgeTable, TellsWhereTrianglesMeet)
             stops.push_back(stop.point);
         EXPECT_THAT(stops, testing::UnorderedElementsAreArray(body.stops)) << body.name;
     }
+}
+
+TEST(PlaceNumbers, AreThoseOfTheNearestPoints)
+{
+    constexpr float Tolerance = 0.01f, NotANumber = std::numeric_limits<float>::quiet_NaN();
+    constexpr std::uint32_t Count = 1000;
+    std::mt19937 random;
+    const auto get = [&random](float most) { return std::uniform_real_distribution<float>(-most, most)(random); };
+    PlaceNumbers places(Tolerance);
+    for (std::uint32_t i = 0; i < Count; ++i) {
+        const QRTMathPointf point(static_cast<float>(i) * 5 * Tolerance, get(1), get(1));
+        EXPECT_EQ(places.Find(point), i);
+        const float most = 0.99f * Tolerance;
+        EXPECT_EQ(places.Find(point + QRTMathVectorf(get(most), get(most), get(most))), i) << "on whichever side";
+        EXPECT_EQ(places.Find(point), i);
+    }
+    EXPECT_EQ(places.Find({NotANumber, 0, 0}), Count);
+    EXPECT_EQ(places.Find({NotANumber, 0, 0}), Count) << "damaged bodies have thousands";
 }
