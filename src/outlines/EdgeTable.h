@@ -30,6 +30,18 @@ inline bool IsSharp(const QRTMathVectorf& first, const QRTMathVectorf& second)
     return first * second < LeastCosineOfSmooth;
 }
 
+enum class EdgeKind : std::uint8_t { Border, Sharp, Smooth };
+
+/// By the normals of the triangles on both sides, of any length; 0: there is none.
+inline EdgeKind GetKind(QRTMathVectorf first, QRTMathVectorf second)
+{
+    if (!(first * first > 0 && second * second > 0))
+        return EdgeKind::Border;
+    first.Normalize();
+    second.Normalize();
+    return IsSharp(first, second) ? EdgeKind::Sharp : EdgeKind::Smooth;
+}
+
 /// Where the triangles of a body meet. Outlines, edges and exact drawings ask it, and nobody else pairs triangles.
 ///
 /// Triangles meet in the points that they share. Where faces were rounded apart, or one has more points on its border than the

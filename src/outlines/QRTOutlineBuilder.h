@@ -95,10 +95,8 @@ public:
     void ForEachSharpEdge(Use use) const
     {
         for (std::size_t i = 0; i < _edges.size(); ++i) {
-            auto [first, second] = GetNormals(i);
-            first.Normalize();
-            second.Normalize();
-            if (first * first > 0 && second * second > 0 && QRTInternal::IsSharp(first, second))
+            const auto [first, second] = GetNormals(i);
+            if (QRTInternal::GetKind(first, second) == QRTInternal::EdgeKind::Sharp)
                 use(std::array{GetEnd(i, 0), GetEnd(i, 1)});
         }
     }

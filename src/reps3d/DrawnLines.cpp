@@ -42,6 +42,7 @@ struct Edge
 {
     std::uint32_t number; // the builder's
     const QRTMathPointf* ends[2];
+    EdgeKind kind;
     QRTMathVectorf first, second; // of a sharp edge the first one belongs to the narrower triangle
     float radius;                 // where the surface is round. 0: elsewhere
     float width;                  // of the narrower triangle
@@ -56,9 +57,7 @@ struct Edge
 
     QRTMathVectorf GetWay() const { return *ends[1] - *ends[0]; }
     bool IsOfSaddle() const { return hasSaddle && wall == 0; } // normals of inner walls turn back
-    bool IsBorder() const { return !(first * first > 0 && second * second > 0); }
-    bool IsSharp() const { return !IsBorder() && QRTInternal::IsSharp(first, second); }
-    bool IsSmooth() const { return !IsBorder() && !IsSharp(); }
+    bool IsSharp() const { return kind == EdgeKind::Sharp; }
 };
 
 /// Two sharp edges that meet, and no other with them, are chords of a circle where they hardly bend. A longer one beside them
@@ -120,7 +119,7 @@ float GetWidth(const QRTMathVectorf& way, const QRTMathVectorf& normal)
 float GetRadius(float width, const QRTMathVectorf& first, const QRTMathVectorf& second)
 {
     const float bend = 2 * (1 - first * second);
-    return width > 0 && bend > 0 && !IsSharp(first, second) ? width / std::sqrt(bend) : 0;
+    return width > 0 && bend > 0 ? width / std::sqrt(bend) : 0;
 }
 
 /// Of hollow bodies the inner wall bends the other way, and is smaller than the outer one. Else nobody knows how triangles turn.
@@ -214,16 +213,8 @@ void FindBends(std::span<Edge> edges, std::span<const QRTMathPointf> points)
             for (const QRTMathPointf* const end : edge.ends)
                 radii[end - points.data()] = std::max(radii[end - points.data()], edge.radius);
     for (Edge& edge : edges)
-        if (!edge.isOfTube && edge.IsSmooth())
+        if (!edge.isOfTube && edge.kind == EdgeKind::Smooth)
             edge.bentRadius = std::min(radii[edge.ends[0] - points.data()], radii[edge.ends[1] - points.data()]);
-}
-
-bool IsSmooth(const QRTOutlineBuilder::Sides& sides)
-{
-    QRTMathVectorf first = sides.first, second = sides.second;
-    first.Normalize();
-    second.Normalize();
-    return !IsSharp(first, second);
 }
 
 /// To one side here and to the other one there, where it is smooth.
@@ -233,7 +224,8 @@ bool BendsBothWays(const QRTOutlineBuilder& builder)
     ForAllStretches(builder.GetEdgeCount(), [&](std::size_t begin, std::size_t end) {
         for (std::size_t i = begin; i < end && !(bends[0] && bends[1]); ++i) {
             const QRTOutlineBuilder::Sides sides = builder.GetSides(i);
-            if (std::atomic<bool>& isKnown = bends[sides.isTurned]; !isKnown && builder.MayShow(i) && IsSmooth(sides))
+            if (std::atomic<bool>& isKnown = bends[sides.isTurned];
+                !isKnown && builder.MayShow(i) && GetKind(sides.first, sides.second) == EdgeKind::Smooth)
                 isKnown = true;
         }
     });
@@ -256,10 +248,11 @@ Unwritten<Edge> GetEdges(const QRTOutlineBuilder& builder)
             const float ofFirst = GetWidth(way, first), ofSecond = GetWidth(way, second);
             first.Normalize();
             second.Normalize();
-            const float radius = GetRadius((ofFirst + ofSecond) / 2, first, second);
-            if (ofSecond < ofFirst && IsSharp(first, second))
+            const EdgeKind kind = GetKind(first, second);
+            const float radius = kind == EdgeKind::Smooth ? GetRadius((ofFirst + ofSecond) / 2, first, second) : 0;
+            if (kind == EdgeKind::Sharp && ofSecond < ofFirst)
                 std::swap(first, second);
-            edges[i] = {numbers[i], {&points[ends[0]], &points[ends[1]]}, first,    second,
+            edges[i] = {numbers[i], {&points[ends[0]], &points[ends[1]]}, kind,     first,     second,
                         radius,     std::min(ofFirst, ofSecond),          isTurned, partsFaces};
         }
     });
@@ -288,7 +281,7 @@ void FindSaddles(std::span<Edge> edges, std::span<SaddleEdge> saddles, const QRT
     for (const Edge& edge : edges) {
         const QRTOutlineBuilder::Sides sides = builder.GetSides(edge.number);
         const QRTMathVectorf normal = sides.first + sides.second;
-        const bool isSmooth = edge.IsSmooth();
+        const bool isSmooth = edge.kind == EdgeKind::Smooth;
         const float bend = isSmooth ? (edge.second - edge.first).Length() : 0;
         for (const QRTMathPointf* const end : edge.ends) {
             Place& place = places[end - points.data()];
@@ -299,12 +292,12 @@ void FindSaddles(std::span<Edge> edges, std::span<SaddleEdge> saddles, const QRT
     }
     for (Place& place : places)
         place.normal.Normalize();
-    const bool isSolid = std::ranges::none_of(edges, &Edge::IsBorder);
+    const bool isSolid = std::ranges::none_of(edges, [](const Edge& edge) { return edge.kind == EdgeKind::Border; });
     const std::vector<char> hollows = isSolid ? builder.FindHollows() : std::vector<char>(builder.GetEdgeCount());
     ForAllStretches(edges.size(), [&](std::size_t begin, std::size_t end) {
         for (std::size_t i = begin; i < end; ++i) {
             Edge& edge = edges[i];
-            if (!edge.IsSmooth())
+            if (edge.kind != EdgeKind::Smooth)
                 continue;
             const Place* atEnds[2] = {&places[edge.ends[0] - points.data()], &places[edge.ends[1] - points.data()]};
             const bool mayBeSaddle = (atEnds[0]->MayBeOnSaddle() || atEnds[1]->MayBeOnSaddle()) &&
@@ -373,12 +366,11 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
         const QRTMathVectorf &first = isHollowWide ? edge.second : edge.first,
                              &second = isHollowWide ? edge.first : edge.second;
         const float hollow = GetHollow(edge, first);
-        const bool isSharp = !edge.IsBorder() && IsSharp(first, second);
-        const bool isShown = edge.IsBorder() || (withSharpEdges && isSharp);
+        const bool isShown = edge.kind == EdgeKind::Border || (withSharpEdges && edge.IsSharp());
         if (isShown)
             add(Beside{});
         if (!isShown || hollow > 0) { // where it is the outline it may lie behind what fills the hole
-            const bool standsOut = isSharp && edge.isTurned == doesMostTurn;
+            const bool standsOut = edge.IsSharp() && edge.isTurned == doesMostTurn;
             const bool isInner = hasInnerWall && edge.radius > 0 && edge.isTurned != doesMostTurn;
             const bool isOfBend = edge.bentRadius > 0 && !isInner;
             const float radius = isOfBend ? edge.bentRadius : edge.isOfTube ? edge.radius : 0;

@@ -218,10 +218,10 @@ private:
             looks.push_back(look ? *look : QRTGraphicAttributeSet());
         }
     };
-    struct Meeting // of triangles along a side
+    struct Triangle
     {
-        unsigned count = 0;
-        std::array<QRTMathVectorf, 2> normals[2]; // of two of them, at both ends: that at the lower place comes first
+        const QRTViz3DFace* face;
+        std::array<unsigned, 3> vertices;
     };
     struct EndOfSide // of which the triangles along it tell one or none
     {
@@ -243,13 +243,13 @@ private:
     template <class Use>
     void ForEachEdge(Use use);
     std::vector<unsigned> GetVertices(QRT3DEdgeGP& edge) const;
-    void ReadSidesOfEdges();
     void ReadEdge(QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet* look);
     QRTVizUV3DLine* MakeWire(QRT3DLineGP& line);
     void ReadSeams(const QRTVizUV3DFace& face, const std::vector<unsigned>& corners);
     QRTVizUV3DFace* FindFace(const QRT3DBoundingGP* face) const;
     std::vector<unsigned> GetNumbersIn(const QRTVizUV3DFace* face, const std::vector<unsigned>& numbers) const;
     QRTMathVectorf GetNormal(const QRTViz3DFace& face, unsigned number) const;
+    QRTMathVectorf GetNormalAt(std::uint32_t place, std::uint32_t triangle) const;
     EndOfSide GetEnd(unsigned at, unsigned towards) const;
     std::vector<MeetingOfFaces> GetMeetings(const std::vector<unsigned>& numbers) const;
     QRTRef<QRTUVGeometry> GetSurface(QRT3DFaceGP& face, const std::vector<unsigned>& corners) const;
@@ -261,10 +261,11 @@ private:
     QRTRef<QRTVizVertexBuffer> _buffer;
     std::unordered_map<const QRT3DBoundingGP*, QRTVizUV3DFace*> _faces;
     std::vector<std::uint32_t> _places; // of the vertices
+    std::vector<Triangle> _triangles;
+    LargeVector<EdgeTable::Edge> _meetings; // of triangles, between places
     std::unordered_map<PlaceInFace, unsigned, HashPlace> _corners;
     std::unordered_map<PlaceInFace, std::vector<unsigned>, HashPlace> _seams; // where a face has several vertices
     std::unordered_set<std::uint64_t> _sidesAtSeams;                          // of triangles, by both vertices
-    std::unordered_map<std::uint64_t, Meeting> _sidesOfEdges;                 // by both places
     std::array<Set, QRTVizNoGeomType> _sets;
     std::unordered_map<QRTVizUV3DFace*, std::vector<QRTVizUV3DEdge*>> _borders;
 };
@@ -291,23 +292,39 @@ static std::vector<unsigned> GetCorners(QRTViz3DFace& face)
 
 void UVMaker::ReadFaces()
 {
-    std::vector<std::vector<unsigned>> corners(_buffer ? _body.GeomNumberOfFaces() : 0); // of round faces
+    std::vector<std::vector<unsigned>> corners(_buffer ? _body.GeomNumberOfFaces() : 0);
     const auto forEachFace = [&](auto use) {
         for (std::size_t i = 0; i < corners.size(); ++i)
             if (QRTViz3DFace* const compact = GetCompact(static_cast<int>(i)))
                 use(static_cast<int>(i), *compact, corners[i]);
     };
-    forEachFace([](int, QRTViz3DFace& compact, std::vector<unsigned>& ofFace) {
-        if (!compact.GetNormal())
-            ofFace = GetCorners(compact);
-    });
+    const auto readCorners = [&](bool areRound) {
+        forEachFace([areRound](int, QRTViz3DFace& compact, std::vector<unsigned>& ofFace) {
+            if (areRound == !compact.GetNormal())
+                ofFace = GetCorners(compact);
+        });
+    };
+    readCorners(true);
     _buffer = KeepPartsFlat(_buffer.Get(), corners);
+    readCorners(false);
+
     PointNumbers points;
     for (unsigned i = 0; _buffer && i < _buffer->GetNumberOfVertices(); ++i)
         _places.push_back(points.Find(QRTMathPointf(GetVertex(i))));
+    std::vector<EdgeTable::Triangle> triangles;
+    forEachFace([&](int, QRTViz3DFace& compact, const std::vector<unsigned>& ofFace) {
+        for (std::size_t i = 0; i < ofFace.size(); i += 3) {
+            const std::array vertices{ofFace[i], ofFace[i + 1], ofFace[i + 2]};
+            _triangles.push_back({&compact, vertices});
+            triangles.push_back({_places[vertices[0]], _places[vertices[1]], _places[vertices[2]]});
+        }
+    });
+    EdgeTable table(points.GetAll(), triangles);
+    for (std::uint32_t& place : _places)
+        place = table.GetJoined().empty() ? place : table.GetJoined()[place];
+    _meetings = table.TakeEdges();
     forEachFace([this](int i, QRTViz3DFace& compact, const std::vector<unsigned>& ofFace) {
-        ReadFace(*_body.GeomFace(i), compact.GetNormal() ? GetCorners(compact) : ofFace, compact.GetNormal(),
-                 _body.GeomFaceAttribut(i));
+        ReadFace(*_body.GeomFace(i), ofFace, compact.GetNormal(), _body.GeomFaceAttribut(i));
     });
 }
 
@@ -480,47 +497,25 @@ std::vector<unsigned> UVMaker::GetVertices(QRT3DEdgeGP& edge) const
     return numbers;
 }
 
-/// The normals of all faces along the edges, whichever faces these know.
-void UVMaker::ReadSidesOfEdges()
+/// 0: it has no corner there.
+QRTMathVectorf UVMaker::GetNormalAt(std::uint32_t place, std::uint32_t triangle) const
 {
-    std::vector<bool> isOnEdge(_places.size()); // of a place
-    ForEachEdge([&](QRT3DEdgeGP& edge, Set&, const QRTGraphicAttributeSet*) {
-        const std::vector<unsigned> numbers = GetVertices(edge);
-        for (std::size_t i = 0; numbers.size() > 2 && i < numbers.size(); ++i) { // others are straight
-            isOnEdge[_places[numbers[i]]] = true;
-            if (i > 0)
-                _sidesOfEdges[GetSideKey(_places[numbers[i - 1]], _places[numbers[i]])];
-        }
-    });
-    if (_sidesOfEdges.empty())
-        return;
-    for (const auto& [unused, face] : _faces)
-        ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
-            for (auto [from, to] : {std::pair(i, j), std::pair(j, k), std::pair(k, i)}) {
-                from /= FloatsOfVertex, to /= FloatsOfVertex;
-                if (_places[to] < _places[from])
-                    std::swap(from, to);
-                if (!isOnEdge[_places[from]] || !isOnEdge[_places[to]])
-                    continue;
-                const auto side = _sidesOfEdges.find(GetSideKey(_places[from], _places[to]));
-                if (side != _sidesOfEdges.end())
-                    if (const unsigned number = side->second.count++; number < 2)
-                        side->second.normals[number] = {GetNormal(*face, from), GetNormal(*face, to)};
-            }
-            return false;
-        });
+    const auto& [face, vertices] = _triangles[triangle];
+    const auto corner = std::ranges::find(vertices, place, [this](unsigned vertex) { return _places[vertex]; });
+    return corner != vertices.end() ? GetNormal(*face, *corner) : QRTMathVectorf();
 }
 
 UVMaker::EndOfSide UVMaker::GetEnd(unsigned at, unsigned towards) const
 {
     constexpr double Smooth = 0.01; // the sine between faces that don't tell where they meet
-    const unsigned place = _places[at], next = _places[towards];
-    const Meeting& meeting = _sidesOfEdges.find(GetSideKey(place, next))->second;
-    if (meeting.count == 0 || meeting.count > 2)
+    const std::uint32_t place = _places[at], next = _places[towards];
+    const std::array ends{std::min(place, next), std::max(place, next)};
+    const auto here = std::ranges::equal_range(_meetings, ends, {}, &EdgeTable::Edge::ends);
+    if (here.size() != 1)
         return {};
-    const std::size_t end = place < next ? 0 : 1;
-    const QRTMathVector normal(meeting.normals[0][end]);
-    QRTMathVector tangent = normal ^ QRTMathVector(meeting.normals[meeting.count - 1][end]);
+    const EdgeTable::Edge& meeting = here.front();
+    const QRTMathVector normal(GetNormalAt(place, meeting.triangles[0]));
+    QRTMathVector tangent = normal ^ QRTMathVector(GetNormalAt(place, meeting.triangles[!meeting.IsBorder()]));
     if (tangent.Length() < Smooth)
         return {{}, normal};
     tangent.Normalize();
@@ -628,7 +623,6 @@ void UVMaker::ForEachEdge(Use use)
 
 void UVMaker::ReadEdges()
 {
-    ReadSidesOfEdges();
     ForEachEdge([this](QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet* look) { ReadEdge(edge, set, look); });
     if (const auto& look = *_body.GeomEdgeAttributes();
         _borders.empty() && look.GetType() == QRTGraphicAttributeSet::LineType)
