@@ -1,6 +1,7 @@
 #include "picking/SeenHits.h"
 
 #include "foundation/QRTRep.h"
+#include "picking/HitKey.h"
 #include "picking/QRTPickPathList.h"
 #include "support/PaperScale.h"
 #include "support/QRTSupport.h"
@@ -171,19 +172,6 @@ private:
     QRTMathVectorf _pixelAtNear, _morePerWay; // from the cursor's line to that of the next pixel
 };
 
-/// What the cursor means. The smallest one does that is seen.
-struct Key
-{
-    bool isBeside;     ///< it is no point or line right under the cursor, before the part there
-    float dimension;   ///< of those that are
-    int distance;      ///< … from the cursor, in steps
-    float depth;       ///< of the place that the cursor means, in finer ones
-    int priority;      ///< of the look, the smallest one comes first …
-    float precedence;  ///< … and of lines, below 0
-    std::size_t place; ///< among all, as they were sorted
-    auto operator<=>(const Key&) const = default;
-};
-
 using Hits = std::vector<QRTPickPath*>;
 
 /// Null: nothing is seen.
@@ -194,21 +182,20 @@ QRTPickPath* FindSeen(const Hits& hits, const Click& click, const Sight& sight)
     const auto getDepthBehind = [&](const QRTPickPath& hit) {
         return surface ? sight.GetDepthBehind(hit, *surface) : 0;
     };
-    std::vector<std::pair<Key, QRTPickPath*>> sorted;
+    std::vector<std::pair<HitKey, QRTPickPath*>> sorted;
     for (QRTPickPath* const hit : hits) {
         if (isRound && hit->IsRound() && IsLine(*hit))
             continue;             // in a row of pipes that of a neighbour isn't meant
         constexpr float Step = 1; // pixel: the cursor is on a line, or beside it
         const float distance = sight.GetDistance(*hit);
-        const int steps = static_cast<int>(distance / Step);
+        const float steps = std::floor(distance / Step);
         const bool isUnderCursor = !click.isBesideCursor && !IsSurface(*hit) && distance <= Sight::OfLine &&
                                    getDepthBehind(*hit) <= Sight::MostShown;
-        sorted.push_back({isUnderCursor ? Key{false, hit->GetDimension(), steps, sight.GetDepth(*hit, *hits[0]),
-                                              hit->GetPriority(), -hit->GetPrecedence(), sorted.size()}
-                                        : Key{true, 0, click.isBesideCursor ? steps : 0, 0, 0, 0, sorted.size()},
-                          hit});
+        sorted.emplace_back(isUnderCursor ? GetKeyUnderCursor(*hit, steps, sight.GetDepth(*hit, *hits[0]))
+                                          : MakeKey(*hit, HitRank::InDepth, click.isBesideCursor ? steps : 0),
+                            hit);
     }
-    std::ranges::sort(sorted);
+    std::ranges::stable_sort(sorted, {}, &std::pair<HitKey, QRTPickPath*>::first);
 
     int looks = 0;
     const auto isSeen = [&](const QRTPickPath& hit) {
