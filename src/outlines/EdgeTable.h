@@ -42,7 +42,7 @@ inline EdgeKind GetKind(QRTMathVectorf first, QRTMathVectorf second)
     return IsSharp(first, second) ? EdgeKind::Sharp : EdgeKind::Smooth;
 }
 
-/// Where the triangles of a body meet. Outlines, edges and exact drawings ask it, and nobody else pairs triangles.
+/// Where the triangles of a body meet. Whoever wants to know asks it, unless they change all the time.
 ///
 /// Triangles meet in the points that they share. Where faces were rounded apart, or one has more points on its border than the
 /// other one, their open sides are closed like a zip, from a common point on. Slivers have no sides: their neighbours meet.

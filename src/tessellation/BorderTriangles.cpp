@@ -20,6 +20,7 @@ namespace {
 
 using Rim = QRTVizUV3DFace::Rim;
 
+/// Of one face. They get new neighbours while sides are turned, so no EdgeTable tells where they meet.
 class BorderTriangles
 {
 public:

@@ -16,7 +16,8 @@
 
 // Points are taken out one after the other, each along one of its edges onto the point at its other end, so that a coarser
 // mesh stands over the same vertices. The mesh is cut into pieces in the order of its triangles, and all threads work on
-// them; points that several pieces share stay. The next round cuts elsewhere.
+// them; points that several pieces share stay. The next round cuts elsewhere. Neighbours change with each point that goes, so a
+// piece looks for them round the point, and not in an EdgeTable.
 
 namespace QRTInternal {
 

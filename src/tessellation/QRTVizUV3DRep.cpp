@@ -88,7 +88,8 @@ void ForEachEdge(const QRTVizUV3DFace& face, Use use)
 }
 
 /// Finds the sides that a single triangle of a face has, and no edge that the next face knows too. Where triangles have
-/// vertices of their own such an edge misses some of them: its sides are found beside theirs.
+/// vertices of their own such an edge misses some of them: its sides are found beside theirs. An EdgeTable would take ten times as
+/// long: most faces have no such side.
 class BorderFinder
 {
 public:

@@ -2312,6 +2312,48 @@ TEST_F(SceneTest, ThinCylindersKeepTheirWidthWhileTheViewMoves)
         }
 }
 
+/// They are coarse as a whole, but wide at their near end.
+TEST_F(SceneTest, LongGlassCylindersStayWhileTheViewMoves)
+{
+    auto* const cylinder = new QRT3DCylinderRep({0, 0, 0}, {200, 0, 0}, 0.2f);
+    QRTGraphicAttributeSet look = cylinder->GetGraphicAttributeSet();
+    look.SetTransparentMode(1);
+    cylinder->SetGraphicAttributeSet(look);
+    view.AddRep(cylinder);
+    reps.push_back(cylinder);
+    view.Set({-3, 1, 0}, {1, -0.1f, 0}, {0, 0, 1});
+    const auto count = [this](float sag) {
+        const Pixels pixels = Draw(nullptr, [sag](QRTSupport& support) { support.SetSagPrecision(sag); });
+        int seen = 0;
+        for (std::size_t i = 0; i < pixels.size(); i += 3)
+            seen += !std::equal(pixels.begin(), pixels.begin() + 3, pixels.begin() + static_cast<std::ptrdiff_t>(i));
+        return seen;
+    };
+    const int atRest = count(0.5f);
+    EXPECT_GT(atRest, 100);
+    EXPECT_NEAR(count(3), atRest, atRest / 5);
+}
+
+/// Hosts may place one short cylinder in many lengths. With finer ones a frame takes three times as long.
+TEST_F(SceneTest, StretchedCylindersHaveAsManySidesAsOthers)
+{
+    constexpr float Length = 10, Distance = 100;
+    view.Set({0, 0, -Distance}, {0, 0, 1}, {0, 1, 0});
+    view.SetFocus(Distance);
+    const auto draw = [this](float radius, float length) {
+        auto* const bag = new QRT3DBagRep;
+        bag->AddChild(*new QRT3DCylinderRep({0, 0, 0}, {0, 0, length}, radius));
+        bag->SetMatrix(QRT4x4Matrix({1, 0, 0}, {0, 1, 0}, {0, 0, Length / length}, {}));
+        view.AddRep(bag);
+        const Pixels pixels = Draw();
+        view.RemoveRep(bag);
+        bag->Destroy();
+        return pixels;
+    };
+    for (const float radius : {1.f, 2.f, 4.f})
+        EXPECT_EQ(draw(radius, 1), draw(radius, Length)) << radius;
+}
+
 /// In a group that turns and enlarges them.
 TEST_F(SceneTest, ThinCylindersCoverTheSameInTheSameLightWhileTheViewMoves)
 {
