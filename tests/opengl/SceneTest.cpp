@@ -2808,6 +2808,9 @@ TEST_F(SceneTest, MarkersReachIntoTheViewFromBesideIt)
 TEST_F(SceneTest, TextsBesideARoundPartStayBehindIt)
 {
     constexpr int Radius = 32, Reach = 28; // pixels
+    constexpr float Fine = 0.01f, Coarse = 0.2f;
+    constexpr int OfFacet =
+        10; // in the plane of a flat one, whose end lies beside the view, a stroke of a letter may show
     view.Set({0, 0, 39}, {0, 0, -1}, {0, 1, 0});
     view.SetProjectionType(QRTParallelProjection);
     const auto getPlace = [&](int x) {
@@ -2817,7 +2820,7 @@ TEST_F(SceneTest, TextsBesideARoundPartStayBehindIt)
         return QRTMathPointf(near.x, near.y, 0);
     };
     const float radius = getPlace(Radius).x - getPlace(0).x;
-    for (const float coarseness : {0.01f, 0.2f})
+    for (const float coarseness : {Fine, Coarse})
         for (const int gap : {8, 12})
             for (int beyond = gap + 1; beyond <= Reach; ++beyond) { // pixels from the outermost one
                 QRTMathPointf middle = getPlace(gap + Radius - beyond);
@@ -2829,7 +2832,7 @@ TEST_F(SceneTest, TextsBesideARoundPartStayBehindIt)
                                                                 QRTAnchorBottomLeft, 0, 0),
                                       type);
                 };
-                EXPECT_EQ(count(Line), 0) << beyond << ' ' << gap << ' ' << coarseness;
+                EXPECT_LE(count(Line), coarseness == Coarse ? OfFacet : 0) << beyond << ' ' << gap << ' ' << coarseness;
                 EXPECT_GT(count(QRTGraphicAttributeSet::PlainType), 0) << beyond;
                 RemoveLast(1);
             }

@@ -23,6 +23,12 @@ int GetPixelOfScreen()                   // in those of the picture, which may b
     return max(int(view.symbolSize / float(SymbolSize) + 0.5), 1);
 }
 
+/// By which a mark comes before a face that rises so much within a pixel.
+float GetHairOfRise(vec2 rise)
+{
+    return 2 * float(GetPixelOfScreen()) * max(abs(rise.x), abs(rise.y)) + 1e-6;
+}
+
 bool IsHighlight(vec3 colour)
 {
     return view.isAllHighlighted || all(lessThan(abs(colour - view.highlightColour), vec3(0.5 / 255)));

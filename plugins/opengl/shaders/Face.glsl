@@ -19,7 +19,7 @@ bool IsBehindFace(float depth)
 }
 #endif
 
-#if defined(UnderFaces) || (defined(OnFaces) && defined(Pen))
+#if defined(UnderFaces) || defined(OnFaces)
 struct Face
 {
     float depth;
@@ -109,29 +109,14 @@ bool IsBehindFaces(ivec2 pixel, LinePoint line)
 #endif
 
 #if defined(UnderFaces) && defined(LitLine)
-/// The near side of a rod, which came nearer by a pixel. Beside the pixel's middle its face goes on as it comes, or to the next
-/// pixel, whatever is farther; or it ends there. Most rods lie well before all faces, and need no depth but that.
+/// The near side of a rod, which came nearer by a pixel.
 bool IsUnderFace(float sag)
 {
-    const float Hair = 4 * FinestDepth, Apart = 2, Well = 3; // pixels
-    ivec2 here = ivec2(gl_FragCoord.xy), last = textureSize(faceDepths, 0) - 1;
-    float pixel = GetPixelDepth(), depth = gl_FragCoord.z + pixel, face = 0;
-    vec4 beside = vec4(0);               // on the left, below, on the right and above
-    int i = 0, count = 1;
-    do {
-        ivec2 way = ivec2(i == 1 ? -1 : i == 3 ? 1 : 0, i == 2 ? -1 : i == 4 ? 1 : 0);
-        float there = texelFetch(faceDepths, clamp(here + way, ivec2(0), last), 0).r;
-        face = i == 0 ? there : face;
-        count = depth + Well * pixel > face ? 5 : 1;
-        beside = vec4(beside.yzw, there);
-    } while (++i < count);
+    Face face = GetFace(ivec2(gl_FragCoord.xy));
     vec2 line = vec2(view.projection[0][0], view.projection[1][1]) * point.eye.xy + view.projection[2].xy * point.eye.z + view.projection[3].xy;
     vec2 aside = (line * gl_FragCoord.w * 0.5 + 0.5) * view.size + view.origin - gl_FragCoord.xy - facePlace.xy;
-    vec2 before = face - beside.xy, after = beside.zw - face, bend = abs(after - before), most = vec2(Apart * pixel);
-    before *= vec2(lessThan(min(abs(before), bend), most));
-    after *= vec2(lessThan(min(abs(after), bend), most));
-    vec2 farther = max(before * aside, after * aside) + sag * abs(after);
-    return count > 1 && depth > face + farther.x + farther.y + Hair;
+    float leeway = RoundingOfDepths + sag * max(abs(face.rise.x), abs(face.rise.y));
+    return gl_FragCoord.z + GetPixelDepth() > face.depth + dot(face.rise, aside) + leeway;
 }
 #elif defined(UnderFaces)
 #if defined(OnFaces) || defined(Pen)

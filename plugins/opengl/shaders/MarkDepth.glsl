@@ -1,29 +1,65 @@
-/// What covers the place may end before this pixel. The face that is seen here lies behind the place then, as far as it goes on. So
-/// does the ground before a wall, but on the way there the wall is seen up to where they meet.
-bool IsBesideCover(float rise)
+// Marks, letters and pictures that keep their size face the eye, but stand before the faces on which they lie, and no others.
+
+uniform sampler2D glassDepths;           // of faces and glass, or unknown
+flat in vec2 standsAt;                   // see StandOnFace
+flat in vec3 ground;
+
+float GetLeeway(Face face, vec2 way)     // cards move corners to a grid in the pixel, and planes are no finer
 {
-    const int Reach = 4;                 // pixels of the screen
-    int step = Reach * GetPixelOfScreen();
-    ivec2 rim = ivec2(step), last = max(textureSize(faceDepths, 0) - rim - 1, rim), here = clamp(ivec2(gl_FragCoord.xy), rim, last);
-    ivec2 right = ivec2(step, 0), up = right.yx;
-    float face = texelFetch(faceDepths, here, 0).r;
-    vec2 after = vec2(texelFetch(faceDepths, here + right, 0).r, texelFetch(faceDepths, here + up, 0).r) - face;
-    vec2 before = face - vec2(texelFetch(faceDepths, here - right, 0).r, texelFetch(faceDepths, here - up, 0).r);
-    vec2 ownRise = mix(after, before, lessThan(abs(before), abs(after))) / float(step); // not that of a face beside it
-    vec2 way = vec2(here) + 0.5 - standsAt;
-    float atPlace = face - dot(ownRise, way), room = atPlace - cover, roomHere = face - cover - rise;
-    float meet = room / max(room - roomHere, room), part = max(meet - float(step) / length(way), 0);
-    float between = texelFetch(faceDepths, clamp(ivec2(standsAt + part * way), rim, last), 0).r;
-    bool isWallBetween = roomHere < 0 && between < mix(atPlace, face, part) - 0.5 * (1 - part / meet) * room;
-    return atPlace > gl_FragCoord.z && !isWallBetween;
+    const float Tilt = 0.1, Finest = 1 / 1024.0;
+    return RoundingOfDepths + (Tilt + Finest * length(way)) * max(abs(face.rise.x), abs(face.rise.y));
 }
 
-/// It faces the eye, but lies on the faces under it.
-float GetDepthOnFace()
+/// How far the mark's place lies behind the plane of a face that is seen here, `way` beside it.
+float GetPlaceBehind(Face face, vec2 way)
 {
-    vec2 beside = gl_FragCoord.xy - standsAt;
-    float rise = min(GetRise(beside), dot(hollow, vec3(beside, 1)));
-    for (int i = cover < 1 && rise > 0 ? 0 : 1; i < 1; ++i)
-        rise = IsBesideCover(rise) ? 0 : rise;
-    return gl_FragCoord.z + min(rise - GetHairOfRises(rises, slantedRises), farthest);
+    return gl_FragCoord.z - face.depth + dot(face.rise, way);
+}
+
+/// Whether a face, or something before its plane, is seen `off` from this pixel.
+bool GoesOn(Face face, vec2 off, float leeway)
+{
+    vec2 there = floor(gl_FragCoord.xy + off) + 0.5;
+    bool isKnown = all(greaterThan(there, vec2(0))) && all(lessThan(there, vec2(textureSize(faceDepths, 0))));
+    return isKnown && GetFace(ivec2(there)).depth <= face.depth + dot(face.rise, there - gl_FragCoord.xy) + leeway;
+}
+
+/// Of a mark whose place is seen: a face covers it that comes before its ground, if the place lies behind that plane. Else face and ground
+/// meet on the way there, and the mark stands on both, if the face goes on up to that.
+bool IsCoveredBy(Face face, vec2 way)
+{
+    float leeway = GetLeeway(face, way), behind = GetPlaceBehind(face, way);
+    float before = gl_FragCoord.z + dot(ground.xy, way) - face.depth;
+    if (before <= leeway || abs(behind) <= leeway)
+        return false;
+    float toMeeting = before / (before - behind) - float(GetPixelOfScreen()) / length(way);
+    return behind > 0 || !GoesOn(face, -max(toMeeting, 0) * way, leeway);
+}
+
+/// The mark's place is covered by another face. What lies behind that one's end shows the mark, but not what lies before it.
+bool IsCoveredWithPlace(Face face, vec2 way)
+{
+    const float Beyond = 4;              // pixels of the screen
+    float leeway = GetLeeway(face, way), behind = GetPlaceBehind(face, way);
+    float other = gl_FragCoord.z + dot(ground.xy, way) - ground.z, before = other - face.depth;
+    if (behind > leeway || before <= leeway)
+        return behind > leeway;
+    float toMeeting = before / (before + ground.z - behind) + Beyond * float(GetPixelOfScreen()) / length(way);
+    return GoesOn(Face(other, ground.xy), -toMeeting * way, leeway);
+}
+
+bool IsCovered(out float depth)          // else the mark passes with this depth
+{
+    ivec2 here = ivec2(gl_FragCoord.xy);
+    vec2 way = gl_FragCoord.xy + facePlace.xy - standsAt, rise = ground.z > 0 ? vec2(0) : ground.xy;
+    Face face = GetFace(here);
+    float hair = GetHairOfRise(rise);
+    depth = min(gl_FragCoord.z + dot(rise, way), face.depth) - hair;
+    if (view.isGlassKnown) {
+        float glass = texelFetch(glassDepths, here, 0).r;
+        Face pane = Face(glass, vec2(dFdx(glass), dFdy(glass)));
+        if (GetPlaceBehind(pane, way) <= GetLeeway(pane, way))
+            depth = min(depth, glass - hair);
+    }
+    return ground.z > 0 ? IsCoveredWithPlace(face, way) : IsCoveredBy(face, way);
 }

@@ -352,14 +352,13 @@ void main()
 #endif
 #ifdef OnFaces
     float depth;
-#ifdef Pen
     if (IsCovered(depth))
         discard;
+#ifdef Pen
     depth -= GetStepOverEdges(point.colour.rgb) * gl_FragCoord.w * 0.5;
-#else
-    depth = GetDepthOnFace();
-    if (IsBehindFace(depth))
-        discard;
+#endif
+#ifdef TellsPlane                        // lines ask the face that was here
+    facePlane = texelFetch(facePlanes, ivec2(gl_FragCoord.xy), 0).rg;
 #endif
     gl_FragDepth = depth;
 #endif

@@ -188,7 +188,7 @@ std::string GetVertexShader(std::uint32_t kind, const LightKind& light)
         text += Glsl::Outline;
     const bool isHead = (kind & ProgramKind::Head) == ProgramKind::Head;
     if (ProgramKind::StandsOnFace(kind) || isHead)
-        text += std::string(Glsl::MarkHair) + Glsl::MarkPlace + Glsl::MarkRise + Glsl::MarkFind;
+        text += Glsl::MarkFind;
     if (isHead)
         text += Glsl::MarkHead;
     return text + Glsl::Placing;
@@ -216,7 +216,7 @@ std::string GetFragmentShader(std::uint32_t kind, const LightKind& light)
         text += GetSymbolText();
     text += std::string(Glsl::Pixel) + Glsl::Line + Glsl::Light;
     if (ProgramKind::StandsOnFace(kind))
-        text += std::string(Glsl::MarkHair) + Glsl::MarkPlaced + Glsl::MarkRise + Glsl::MarkDepth;
+        text += Glsl::MarkDepth;
     return text + Glsl::Paint;
 }
 
