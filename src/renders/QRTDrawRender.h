@@ -126,7 +126,6 @@ public:
                                           int*& triangles,
                                           int& zones); ///< the zones of the filter that DrawClippingSections keeps
     virtual int IsClippingSectionsPass2Activated();
-    virtual int IsCutContentWantedAgain() { return 0; } ///< after a second pass: 1: once more, as that one
     /// In a cut: its key in QRTInternal::CutOrder, and the thickness and dashes of its edges.
     virtual void BeginSolid(std::uint32_t, const QRTGraphicAttributeSet&) {}
     virtual void SetWallsOfSolid(const QRTInternal::SolidWalls&) {} ///< then, where they have several colours

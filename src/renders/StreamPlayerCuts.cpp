@@ -35,9 +35,7 @@ void QRTDrawRender::Player::PlayClippingPlanes(int begin, int end)
         GetRender().DrawClippingPlanes(record);
         PlayRange(begin + 1, end);
         GetRender().DrawClippingPlanesPass2(record);
-        do
-            PlayRange(begin + 1, end);
-        while (GetRender().IsCutContentWantedAgain());
+        PlayRange(begin + 1, end);
         GetRender().EndDrawClippingPlanes(record);
     };
     const bool hasOnePlane = QRTVisClippingPlanes::Of(record).count <= 1;
@@ -106,9 +104,7 @@ void QRTDrawRender::Player::PlaySections(int begin, int end)
     PlayRange(begin + 1, end);
     if (_render.IsClippingSectionsPass2Activated() && !_hadSubSections) {
         GetRender().DrawClippingSectionsPass2(filter);
-        do
-            PlayRange(begin + 1, end);
-        while (GetRender().IsCutContentWantedAgain());
+        PlayRange(begin + 1, end);
     }
     GetRender().EndDrawClippingSections(filter);
 }

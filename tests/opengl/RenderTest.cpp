@@ -345,9 +345,7 @@ TEST_F(RenderTest, ScissorsAndPlanesCut)
         render->DrawClippingPlanes(reinterpret_cast<float*>(&planes));
         Draw(*render, Green, -30, 0, 30, -1);
         render->DrawClippingPlanesPass2(reinterpret_cast<float*>(&planes));
-        do
-            Draw(*render, Blue, -30, 0, 30, 5);
-        while (render->IsCutContentWantedAgain());
+        Draw(*render, Blue, -30, 0, 30, 5);
         render->EndDrawClippingPlanes(reinterpret_cast<float*>(&planes));
     });
     EXPECT_EQ(At(1, 1), Red);

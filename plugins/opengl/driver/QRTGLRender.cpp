@@ -704,7 +704,8 @@ ViewFacts QRTGLRender::GetViewFacts() const
 StreamContent QRTGLRender::GetContent(const QRTDisplayList& displayList, QRTVizElementType type) const
 {
     const bool areHidden = type == QRTHiddenEdges && _drawing->GetRules().marksHiddenEdges,
-               hasBorders = (type == QRTInDepth || areHidden) && _drawing->GetSections().HasBorders(areHidden);
+               hasBorders =
+                   (type == QRTInDepth || areHidden) && _drawing->GetSections().GetFaces().HasBorders(areHidden);
     StreamContent content{.isEmpty = !displayList.ContainsGeometry(type) && !hasBorders,
                           .coversWideLines = displayList.CoversWideLines(),
                           .leavesDepth = displayList.LeavesDepths()};
@@ -727,11 +728,11 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
         _drawing->GetScene().SetLeafView(displayList.GetLeafView());
     QRTGLContext& context = *_picture->GetContext();
     _drawing->BeginList(plan, _picture->GetPicture(), context.GetCrowdedLines());
-    if (type == QRTInDepth || type == QRTHighlightedInDepth ||
-        (type == QRTHiddenEdges && _drawing->GetRules().marksHiddenEdges))
+    const bool areHighlights = type == QRTHighlightedInDepth || type == QRTFurtiveInDepth;
+    if (type == QRTInDepth || areHighlights || (type == QRTHiddenEdges && _drawing->GetRules().marksHiddenEdges))
         DrawBordersOfCuts();
     QRTDrawRender::DrawDL(displayList, type);
-    if (type == QRTHighlightedInDepth)
+    if (areHighlights)
         DrawBordersOfCuts();
     _drawing->EndList(plan);
     _areOthersBehind |=
@@ -883,6 +884,7 @@ void QRTGLRender::SetRepViewMode(QRTVizElementType type, int mode)
 void QRTGLRender::SetColorMask(int mask)
 {
     const unsigned on = mask ? 1 : 0;
+    CloseSolids(); // which were told with the former one
     _drawing->Flush();
     _picture->GetContext()->GetPainter().ShowColours(on != 0);
     _picture->GetContext()->GetStateMachine()->ColorMask(on, on, on, on);

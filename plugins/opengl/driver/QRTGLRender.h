@@ -110,15 +110,15 @@ public:
     void DrawClippingSectionsPass2(l_QRTVisClippingSectionsFilter* filter) override;
     void EndDrawClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
     int IsClippingSectionsPass2Activated() override { return 1; }
-    int IsCutContentWantedAgain() override;
     void BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges) override;
     void SetWallsOfSolid(const SolidWalls& walls) override { _drawing->GetSolid().walls = &walls; }
     void DrawSurfaceAtCut(QRT3DBoundingGP& surface) override;
     void CloseWall(const SolidCuts::Wall& wall, bool hasCoordinates);
-    KeptSections::Style FindStyleOfCut(bool haveCoordinates);
-    void DrawCutFaces(); ///< of the current solid
-    void DrawCutFace(const KeptSections::Face& face);
-    void DrawBorderOfCut(const KeptSections::Face& face, bool ofWalls);
+    ClosingStyle FindStyleOfCut(bool haveCoordinates);
+    void CloseSolids();
+    void DrawCutFace(const ClosingFace& face);
+    void DrawBorders(std::span<const ClosingFace* const> faces, bool ofWalls);
+    Look GetLookOfBorder(const ClosingStyle& style) const;
     std::uint32_t FindColourOfEdges(); ///< of the solid that is closed
     void DrawBordersOfCuts();
     void DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes) override;

@@ -38,7 +38,7 @@ void QRTGLRender::DrawClippingPlanes(float* record)
     _drawing->OpenCut(tree, GetToEye(), MoveIntoScene(tree));
 }
 
-/// The content comes once more, to close the solids that were cut.
+/// The content comes once more, and tells the solids that were cut.
 void QRTGLRender::DrawClippingPlanesPass2(float*)
 {
     _drawing->BeginClosing();
@@ -46,6 +46,7 @@ void QRTGLRender::DrawClippingPlanesPass2(float*)
 
 void QRTGLRender::EndDrawClippingPlanes(float*)
 {
+    CloseSolids();
     _drawing->CloseCut();
 }
 
@@ -63,6 +64,7 @@ void QRTGLRender::DrawClippingSectionsPass2(l_QRTVisClippingSectionsFilter*)
 void QRTGLRender::EndDrawClippingSections(l_QRTVisClippingSectionsFilter* filter)
 {
     QRTDrawRender::EndDrawClippingSections(filter);
+    CloseSolids();
     _drawing->CloseCut();
 }
 
@@ -132,9 +134,10 @@ void QRTGLRender::DrawSurfaceAtCut(QRT3DBoundingGP& surface)
 }
 
 /// The number of points comes first; above 0 the border is drawn too, in the look that the stream has set. On a page what comes
-/// later lies on top: there the border waits for the content.
+/// later lies on top: there the border waits for the content. Solids of a cut are closed within the same scissors.
 void QRTGLRender::DrawScissor(float* polygon, const QRTGraphicAttributeSet&)
 {
+    CloseSolids();
     const int count = static_cast<int>(std::abs(polygon[0]));
     const bool hasBorder = polygon[0] > 0;
     if (!_viewpoint3D)
@@ -146,6 +149,7 @@ void QRTGLRender::DrawScissor(float* polygon, const QRTGraphicAttributeSet&)
 
 void QRTGLRender::EndDrawScissor()
 {
+    CloseSolids();
     _drawing->PopFence();
     if (_borders.empty())
         return;

@@ -432,23 +432,12 @@ QRTLeafRun Choose(const QRTLeafRun& run, std::span<const std::uint32_t> leaves)
 
 } // namespace
 
-/// The first time they tell their walls, and the second time they draw the faces that close them.
+/// They tell their walls.
 std::size_t QRTGLRender::CloseLeaves(std::span<const QRTLeafRun> leaves)
 {
-    KeptSections& sections = _drawing->GetSections();
-    if (sections.AreTold()) {
-        const auto [count, taken] = sections.TakeSeries();
-        for (std::size_t i = 0; i < count; ++i) {
-            sections.BeginSolid(0);
-            DrawCutFaces();
-        }
-        return taken;
-    }
     std::optional<Frame> frame;
     std::vector<std::uint32_t> common;
-    const std::size_t before = sections.CountSolids();
-    std::size_t taken = 0;
-    for (; taken < leaves.size(); ++taken) {
+    for (std::size_t taken = 0; taken < leaves.size(); ++taken) {
         const QRTLeafRun& run = leaves[taken];
         if (AskCuts(run) != QRTSectionTree::Cut)
             continue;
@@ -456,11 +445,10 @@ std::size_t QRTGLRender::CloseLeaves(std::span<const QRTLeafRun> leaves)
         if (cut.empty())
             continue;
         if (!frame && !(frame = GetLeafFrame()))
-            break;
+            return taken;
         GetPieceDrawer().Draw(Choose(run, cut), static_cast<std::uint32_t>(_drawing->GetStream()), *this, *frame);
     }
-    sections.EndSeries({sections.CountSolids() - before, taken});
-    return taken;
+    return leaves.size();
 }
 
 /// Cut: which of its leaves are drawn may change while it stays the same.

@@ -30,7 +30,7 @@ std::array<float, 3> BringNearer(const QRTMathPointf& point, float level, const 
 } // namespace
 
 /// They show the mean of its picture.
-KeptSections::Style QRTGLRender::FindStyleOfCut(bool haveCoordinates)
+ClosingStyle QRTGLRender::FindStyleOfCut(bool haveCoordinates)
 {
     constexpr std::uint32_t Opaque = 0xFF000000;
     Painter& painter = _drawing->GetPainter();
@@ -40,7 +40,7 @@ KeptSections::Style QRTGLRender::FindStyleOfCut(bool haveCoordinates)
                         picture = _now->look.picture == 0 ? 0
                                   : isPlaced              ? std::uint32_t{ProgramKind::Textured}
                                                           : ClosedSolid::Choose(solid.picture, ofFace);
-    KeptSections::Style style{painter.GetStage().GetLook(GetLook(painter, Drawn::Surface, picture))};
+    ClosingStyle style{painter.GetStage().GetLook(GetLook(painter, Drawn::Surface, picture))};
     style.hasHoles = picture && _now->hasClearPixels;
     if (picture) {
         Look& look = style.look;
@@ -63,38 +63,40 @@ KeptSections::Style QRTGLRender::FindStyleOfCut(bool haveCoordinates)
     return style;
 }
 
-/// The first time it is told, with the look of the first one for all of its solid; the second time they are drawn.
+/// With the look of the first one for all of its solid.
 void QRTGLRender::CloseWall(const SolidCuts::Wall& wall, bool hasCoordinates)
 {
-    KeptSections& sections = _drawing->GetSections();
-    if (sections.AreTold())
-        DrawCutFaces();
-    else if (sections.Add(wall, GetToEye(), GetCutsHere()))
-        sections.SetStyle(FindStyleOfCut(hasCoordinates));
+    if (_drawing->GetSections().Add(wall, GetToEye(), GetCutsHere()))
+        _drawing->GetSections().SetStyle(FindStyleOfCut(hasCoordinates));
 }
 
-/// Of the current solid. Opaque ones come before all glass.
-void QRTGLRender::DrawCutFaces()
+/// Those that were told get their faces. Opaque ones come before all glass, and slimmer ones lie on top of highlighted ones, too.
+void QRTGLRender::CloseSolids()
 {
-    constexpr std::uint32_t Opaque = 0xFF000000;
-    const std::span<KeptSections::Face> faces = _drawing->GetSections().TakeFaces();
+    if (!_drawing->IsClosing())
+        return;
+    const std::span<ClosingFace> faces = _drawing->FindClosingFaces();
     if (faces.empty())
         return;
-    for (KeptSections::Face& face : faces) {
-        if (face.style.hasHoles && face.corners.empty()) // a tree of pictures has leaves, and gaps
-            face.style.hasBorder = false;
-        if (face.style.isBorderAlone)
+    for (ClosingFace& face : faces) {
+        if (face.style->hasHoles && face.corners.empty()) // a tree of pictures has leaves, and gaps
+            face.border.clear();
+        if (face.style->isBorderAlone)
             face.corners.clear();
     }
-    const auto draw = [&] {
-        for (const KeptSections::Face& face : faces)
-            DrawCutFace(face);
+    const auto draw = [&](bool areOpaque) {
+        for (const ClosingFace& face : faces)
+            if (face.style->IsOpaque() == areOpaque)
+                DrawCutFace(face);
     };
-    const KeptSections::Style& style = faces.front().style;
-    if (_drawing->GetStream() != QRTTransparent || style.colour < Opaque || style.look.opacity != 1)
-        draw();
+    if (_drawing->GetStream() != QRTTransparent)
+        draw(true);
     else if (_drawing->GetPainter().DrawsBacksAlone())
-        _drawing->DrawOpaqueAmongGlass(draw);
+        _drawing->DrawOpaqueAmongGlass([&] { draw(true); });
+    draw(false);
+    for (ClosingFace& face : _drawing->GetSections().GetFaces().GetAll())
+        if (std::exchange(face.comesAgain, false) && face.style->IsOpaque())
+            DrawCutFace(face);
 }
 
 /// Of what is told in the eye's frame.
@@ -105,35 +107,24 @@ Instance QRTGLRender::GetInstanceInEye(Painter& painter, std::uint32_t colour)
             _frameInEye.Get(painter, [&] { return stage.AddFrame(WayToEye()); }), colour};
 }
 
-void QRTGLRender::DrawCutFace(const KeptSections::Face& face)
+void QRTGLRender::DrawCutFace(const ClosingFace& face)
 {
     if (face.corners.empty())
         return;
     Painter& painter = _drawing->GetPainter();
     Stage& stage = painter.GetStage();
     Shape shape;
-    shape.hasCoordinates = (face.style.look.kind & ProgramKind::Textured) != 0;
+    shape.hasCoordinates = (face.style->look.kind & ProgramKind::Textured) != 0;
+    const auto& [x, y, z, offset] = face.plane;
     std::size_t i = 0;
     for (ShapePoint& point : stage.AddPoints(face.corners.size(), shape)) {
-        point = {{}, {}, {face.level, 0}};
-        std::copy_n(face.corners[i++].Data(), 3, point.place);
-        std::copy_n(face.plane.begin(), 3, point.normal);
+        const QRTMathPointf& corner = face.corners[i++];
+        point = {{corner.x, corner.y, corner.z}, {x, y, z}, {face.level, 0}};
     }
     const std::span<std::uint32_t> corners = stage.AddCorners(face.corners.size(), shape);
     std::iota(corners.begin(), corners.end(), 0u);
-    painter.Draw(stage.AddShape(nullptr, shape), stage.AddLook(face.style.look),
-                 GetInstanceInEye(painter, face.style.colour));
-}
-
-/// Slimmer ones lie on top of highlighted ones, too.
-int QRTGLRender::IsCutContentWantedAgain()
-{
-    constexpr std::uint32_t Opaque = 0xFF000000;
-    if (_drawing->IsClosing() && _drawing->GetSections().AreTold())
-        for (KeptSections::Face& face : _drawing->GetSections().GetFaces())
-            if (std::exchange(face.comesAgain, false) && face.style.colour >= Opaque && face.style.look.opacity == 1)
-                DrawCutFace(face);
-    return _drawing->GoOnClosing();
+    painter.Draw(stage.AddShape(nullptr, shape), stage.AddLook(face.style->look),
+                 GetInstanceInEye(painter, face.style->colour));
 }
 
 /// As it would be in their own stream.
@@ -156,45 +147,63 @@ void QRTGLRender::DrawBordersOfCuts()
     if (_drawing->GetPainter().Draws(Pass::Drawn::Marks))
         return;
     const bool areHidden = _drawing->GetStream() == QRTHiddenEdges;
-    for (KeptSections::Face& face : _drawing->GetSections().GetFaces())
-        if (face.style.hasBorder && (areHidden || !std::exchange(face.isBorderDrawn, true)))
-            for (const bool ofWalls : {false, true})
-                DrawBorderOfCut(face, ofWalls);
+    std::vector<const ClosingFace*> faces;
+    for (ClosingFace& face : _drawing->GetSections().GetFaces().GetAll())
+        if (!face.border.empty() && (areHidden || !std::exchange(face.isBorderDrawn, true)))
+            faces.push_back(&face);
+    for (const bool ofWalls : {false, true})
+        DrawBorders(faces, ofWalls);
 }
 
-void QRTGLRender::DrawBorderOfCut(const KeptSections::Face& face, bool ofWalls)
+/// Those that look alike, one behind the other, are one shape.
+void QRTGLRender::DrawBorders(std::span<const ClosingFace* const> faces, bool ofWalls)
 {
-    Painter& painter = _drawing->GetPainter();
-    Stage& stage = painter.GetStage();
-    const auto isWanted = [=](const SectionFace::Side& side) {
-        return (side.kind == SectionFace::Side::Wall) == ofWalls;
+    const auto getColour = [=](const ClosingFace& face) {
+        return ofWalls ? face.style->colourOfEdges : face.style->colourOfBorder;
     };
-    const auto count = 2 * static_cast<std::size_t>(std::ranges::count_if(face.border, isWanted));
-    if (count == 0)
-        return;
-    Shape shape;
-    shape.mode = GL_LINES;
-    auto point = stage.AddPoints(count, shape).begin();
-    for (const SectionFace::Side& side : face.border)
-        if (isWanted(side))
-            for (const QRTMathPointf& end : {side.from, side.to})
-                std::ranges::copy(BringNearer(end, face.level + 1, painter.GetView()), (point++)->place);
-    const std::span<std::uint32_t> corners = stage.AddCorners(count, shape);
-    std::iota(corners.begin(), corners.end(), 0u);
-    Look look = face.style.look;
-    look.kind = 0;
-    look.isCutFace = false;
-    look.isClosed = true; // as edges
-    look.filling = GL_FILL;
-    look.fading = {1, 0};
+    std::vector<std::array<float, 3>> places;
+    while (!faces.empty()) {
+        const std::uint32_t colour = getColour(*faces.front());
+        const Look look = GetLookOfBorder(*faces.front()->style);
+        places.clear();
+        std::size_t count = 0;
+        do
+            for (const SectionFace::Side& side : faces[count]->border)
+                if ((side.kind == SectionFace::Side::Wall) == ofWalls)
+                    for (const QRTMathPointf& end : {side.from, side.to})
+                        places.push_back(BringNearer(end, faces[count]->level + 1, _drawing->GetPainter().GetView()));
+        while (++count < faces.size() && getColour(*faces[count]) == colour &&
+               GetLookOfBorder(*faces[count]->style) == look);
+        faces = faces.subspan(count);
+        if (places.empty())
+            continue;
+        Painter& painter = _drawing->GetPainter();
+        Stage& stage = painter.GetStage();
+        Shape shape;
+        shape.mode = GL_LINES;
+        stage.AddPoints(places.front().data(), places.size(), 3, shape);
+        const std::span<std::uint32_t> corners = stage.AddCorners(places.size(), shape);
+        std::iota(corners.begin(), corners.end(), 0u);
+        painter.Draw(stage.AddShape(nullptr, shape), stage.AddLook(look), GetInstanceInEye(painter, colour));
+    }
+}
+
+/// As edges have it.
+Look QRTGLRender::GetLookOfBorder(const ClosingStyle& style) const
+{
+    Look look;
+    look.opacity = style.look.opacity;
+    look.width = style.look.width;
+    look.pattern = style.look.pattern;
+    look.patternRatio = style.look.patternRatio;
+    look.isClosed = true;
     if (_drawing->GetStream() == QRTHiddenEdges) {
         constexpr int Dashed = 2; // as other edges are there
         look.runsOn = true;
         look.width = GetWidth(1);
         std::tie(look.pattern, look.patternRatio) = GetPattern(Dashed);
     }
-    painter.Draw(stage.AddShape(nullptr, shape), stage.AddLook(look),
-                 GetInstanceInEye(painter, ofWalls ? face.style.colourOfEdges : face.style.colourOfBorder));
+    return look;
 }
 
 } // namespace QRTInternal

@@ -175,7 +175,7 @@ struct Look
     bool isClosed = false;       ///< of a body whose cuts are closed
     bool isPrint = false;        ///< in views of lines: it hides none of the part on which it lies, see LineDepths
     bool isSmoothLetter = false; ///< it has as many samples of a pixel as its picture's opacity tells
-    bool isCutFace = false;   ///< of KeptSections: in the depth of its plane, nearer by its first coordinate in steps
+    bool isCutFace = false;   ///< of ClosingFaces: in the depth of its plane, nearer by its first coordinate in steps
     GLenum filling = GL_FILL; ///< GL_FILL, GL_LINE or GL_POINT
     GLuint picture = 0, sampler = 0; ///< 0: the texture's own way
     TextureRule rule = TextureRule::Modulate;

@@ -20,6 +20,7 @@ void OpenCuts::Open(const QRTSectionTree& tree, const WayToEye& toEye, const QRT
 
 void OpenCuts::Close()
 {
+    _isClosing &= _isSilent; // else it was this one
     if (_levels.back().isOpen)
         _stack.Pop();
     _isSilent = _levels.back().wasSilent;

@@ -9,7 +9,7 @@
 
 namespace QRTInternal {
 
-/// The cuts that are open, and what their content is drawn for: once to be seen, then to tell its solids, and once more to close these.
+/// The cuts that are open, and what their content comes for: once to be seen, and then to tell its solids.
 /// A cut inside another one closes its own before.
 class OpenCuts
 {
@@ -21,8 +21,7 @@ public:
     void Close();
     bool IsAnyOpen() const { return !_levels.empty(); }
     bool BeginClosing(KeptSections::Kind kind); ///< false: nothing is to be closed here
-    void EndClosing() { _isClosing = false; }
-    void PassOver() { _isSilent = true; } ///< what comes until this cut closes
+    void PassOver() { _isSilent = true; }       ///< what comes until this cut closes
 
     bool IsClosing() const { return !_isSilent && _isClosing; }
     bool IsSilent() const { return _isSilent || _isClosing; } ///< what is no wall of a solid isn't drawn

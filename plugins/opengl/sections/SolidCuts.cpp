@@ -187,7 +187,7 @@ const SolidCuts::Faces& SolidCuts::Ask(const Solid& solid)
 void SolidCuts::Find()
 {
     constexpr std::size_t Large = 1 << 8, // corners: so large ones are measured once for all cuts
-        WorthAThread = 1 << 16;
+        WorthAThread = 1 << 13;
     std::vector<Known*> large;
     std::vector<std::size_t> ends;
     std::size_t corners = 0;

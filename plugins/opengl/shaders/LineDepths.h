@@ -65,7 +65,7 @@ struct LineDepths
     /// … and so much more, always, with a part of what they rise within a pixel: they cover faces in their plane, whose depths and
     /// corners the card rounds.
     static constexpr float RiseOfCuts = 1 / 256.f;
-    /// Those of KeptSections lie so far before one below them in the same plane, and twice as far before other faces there.
+    /// Those of ClosingFaces lie so far before one below them in the same plane, and twice as far before other faces there.
     static constexpr float StepOfCuts = 0x1p-20f, RoundingOfCuts = 2 * StepOfCuts;
 
     // That they come nearer in perspective

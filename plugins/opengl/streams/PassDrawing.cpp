@@ -51,7 +51,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture)
 {
     _painter.Flush();
     _stream = stream;
-    GetSections().BeginStream(stream);
+    GetSections().GetFaces().BeginStream(stream);
     const StreamState& rule = GetStreamState(stream);
     _painter.KeepOrder(rule.keepsOrder);
     if (!_isPlayedForPasses)
@@ -195,7 +195,7 @@ void PassDrawing::DrawEachPass(std::span<const Pass> passes, const std::function
         if (!_painter.IsNeeded(pass))
             continue;
         if (pass.drawn != Pass::Drawn::Cutouts)
-            GetSections().ForgetStream();
+            GetSections().GetFaces().ForgetStream();
         Play({pass}, play);
     }
 }

@@ -74,17 +74,20 @@ public:
     void PushFence(const Affine& toPolygon, const float* points, int count); ///< see SceneView
     void PopFence();
 
-    // What lies between is cut, also by the cuts round it. Its content comes twice more to close solids: see KeptSections.
+    // What lies between is cut, also by the cuts round it. Its content comes once more to close solids: see KeptSections.
     void OpenCut(const QRTSectionTree& tree, const WayToEye& toEye, const QRTSectionTree& inScene);
     void BeginClosing();
-    bool GoOnClosing(); ///< true: the content has to come once more
+    std::span<ClosingFace> FindClosingFaces(); ///< of what was told since the last time
     void CloseCut();
     const CutStack& GetCuts() const { return _cuts.GetStack(); }
     KeptSections& GetSections() { return _cuts.GetSections(); }
     bool IsClosing() const { return _cuts.IsClosing(); }
     bool IsSilent() const { return _cuts.IsSilent(); } ///< what is no wall of a solid isn't drawn
     bool AreWallsSilent() const { return _cuts.AreWallsSilent(); }
-    bool AreLeavesSilent() const { return AreWallsSilent() || _painter.DrawsCutoutsAlone(); } ///< those of blocks have none
+    bool AreLeavesSilent() const
+    {
+        return AreWallsSilent() || _painter.DrawsCutoutsAlone();
+    } ///< those of blocks have none
 
     /// Its edges may lie in a plane that goes through it, or touches it.
     void BeginSolid(std::uint32_t key); ///< of CutOrder
@@ -92,7 +95,7 @@ public:
     bool IsCut() const { return _isCut && HasEdgesAtCuts(); }
     /// Lines are drawn that cuts may leave in the air: see AskTouchedCuts.
     bool HasEdgesAtCuts() const { return _stream >= QRTInDepth && !GetCuts().GetNodes().empty(); }
-    bool HasBorders() const { return GetBorders() != CutBorders::None && _rules.showsBorders; }
+    bool HasBorders() const;
     bool ShowsLinesAlone() const { return GetBorders() == CutBorders::Alone; }
 
 private:

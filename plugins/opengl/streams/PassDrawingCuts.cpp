@@ -14,6 +14,12 @@ CutBorders PassDrawing::GetBorders() const
     return areLeftOut ? CutBorders::None : _rules.borders;
 }
 
+/// What lies under the mouse shows its lines in all views.
+bool PassDrawing::HasBorders() const
+{
+    return _stream == QRTFurtiveInDepth || (GetBorders() != CutBorders::None && _rules.showsBorders);
+}
+
 void PassDrawing::OpenCut(const QRTSectionTree& tree, const WayToEye& toEye, const QRTSectionTree& inScene)
 {
     _painter.Flush();
@@ -47,18 +53,10 @@ void PassDrawing::BeginClosing()
         UpdateView();
 }
 
-bool PassDrawing::GoOnClosing()
+std::span<ClosingFace> PassDrawing::FindClosingFaces()
 {
-    if (!IsClosing())
-        return false;
-    if (!GetSections().AreTold()) {
-        GetSections().Find();
-        _faces.ExpectCuts();
-        return true;
-    }
-    _painter.Flush();
-    _cuts.EndClosing();
-    return false;
+    _faces.ExpectCuts();
+    return GetSections().Find();
 }
 
 void PassDrawing::BeginSolid(std::uint32_t key)

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "opengl/meshes/Shape.h"
+#include "opengl/shaders/View.h"
+#include "shared/SectionFaces.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <deque>
+#include <span>
+#include <vector>
+
+namespace QRTInternal {
+
+/// How the faces look that close a solid.
+struct ClosingStyle
+{
+    Look look;
+    std::uint32_t colour = 0, colourOfBorder = 0, colourOfEdges = 0;
+    bool hasBorder = false, hasHoles = false; ///< a picture with clear pixels
+    bool isBorderAlone = false;
+
+    bool IsOpaque() const { return colour >> 24 == 255 && look.opacity == 1; }
+};
+
+/// Closes a solid where a plane cuts it. It stands in the eye's frame.
+struct ClosingFace
+{
+    std::vector<QRTMathPointf> corners;    ///< three for each triangle
+    std::vector<SectionFace::Side> border; ///< that is shown
+    float level = 0;
+    const ClosingStyle* style = nullptr;
+    bool isBorderDrawn = false;
+    bool comesAgain = false; ///< over a highlighted one
+
+    // In which order
+    int stream = 0;
+    std::uint32_t rank = 0, number = 0;
+    View::Four plane = {}; ///< the solid lies on its negative side
+    QRTMathPointf low, high;
+
+    void Place(const SectionFace& found, const WayToEye& toEye, bool isOpen); ///< as its style and plane say
+    bool CoversBefore(const ClosingFace& other) const
+    {
+        return rank != other.rank ? rank < other.rank : number < other.number;
+    }
+    bool Meets(const ClosingFace& other) const; ///< perhaps
+};
+
+/// Those of a view. In one plane the slimmest solid lies on top, see CutOrder, though others were drawn before by other cuts and
+/// streams: each face lies on its level, a step nearer than those that it covers. Of their borders it cuts off what it covers.
+class ClosingFaces
+{
+public:
+    void BeginView();
+    void BeginStream(int stream); ///< and what came later, where it comes again
+    void ForgetStream();          ///< it comes once more
+
+    const ClosingStyle* Add(const ClosingStyle& style); ///< for as long as the view
+    ClosingFace& Add();                                 ///< of this stream
+    std::span<ClosingFace> GetAll() { return _faces; }
+    /// From this one on they are new; those of former cuts keep theirs.
+    void FindLevels(std::size_t firstNew, bool areHighlighted);
+    bool HasBorders(bool areDrawn) const; ///< or are still to be drawn
+
+private:
+    std::vector<ClosingFace> _faces;
+    std::vector<ClosingFace> _former; // of the view before: they lend their memory
+    std::size_t _lentCount = 0;
+    std::deque<ClosingStyle> _styles; // and memory for more
+    std::size_t _styleCount = 0;
+    int _stream = 0;
+    std::size_t _countBefore = 0; // this stream
+};
+
+} // namespace QRTInternal
