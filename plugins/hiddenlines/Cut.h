@@ -2,50 +2,33 @@
 
 #include "Shape.h"
 
+#include "clipping/QRTSectionTree.h"
 #include "geometry/QRT4x4Matrix.h"
 #include "mathematics/QRTMathPlane.h"
 
-#include <array>
+#include <memory>
 #include <vector>
 
-class QRT3DBoundingSphere;
 class QRTVisHLRClippingVolume;
-struct QRTSectionTree;
 template <class T>
 class QRTVizPtrList;
 
 namespace HiddenLines {
 
-/// A plane in the scene; what lies in front of it stays.
-struct CutPlane
-{
-    QRTMathPlane plane;
-    bool isSeam = false; // what lies behind it stays too, in another room: nobody sees the cut
-    /// Two points of each line along a seam in which the cut faces of both rooms meet.
-    std::vector<std::array<QRTMathPoint, 2>> corners = {};
-};
-
-/// The cosine of what two cut faces turn where one sees them as one round face.
-constexpr double SmoothTurn = 0.98;
-
-/// Convex, between its planes.
-using Room = std::vector<CutPlane>;
-
-/// What several volumes leave: rooms side by side.
-std::vector<Room> GetRooms(const QRTVizPtrList<QRTVisHLRClippingVolume>& volumes);
-std::vector<Room> GetRooms(const QRTSectionTree& tree, const QRT3DBoundingSphere& cut); ///< round all that is cut
+/// What several volumes leave, in the scene. Where they cut along the same plane no line shows between them: so all make one tree.
+QRTSectionTree GetTree(const QRTVizPtrList<QRTVisHLRClippingVolume>& volumes);
 
 /// Those of a face that closes a solid where a plane cuts it, holes among them.
 struct CutContours
 {
-    QRTMathPlane plane;
+    QRTMathPlane plane; ///< in the scene. Its normal points into the solid
     std::vector<std::int32_t> sizes;
     std::vector<QRTMathVectorf> points; // of the shape
 };
 
-/// What of a shape lies in the room. Closed bodies stay closed: they get a face where they are cut, and lines round it. So do solids
+/// What the cut leaves of a shape. Closed bodies stay closed: they get a face where they are cut, and lines round it. So do solids
 /// whose faces have gaps between them. `contours`: gets those of its cut faces, or null.
-Shape Cut(const Shape& shape, const QRT4x4Matrix& position, const Room& room, bool isSolid,
-          std::vector<CutContours>* contours);
+std::shared_ptr<const Shape> Cut(const std::shared_ptr<const Shape>& shape, const QRT4x4Matrix& position,
+                                 const QRTSectionTree& cut, bool isSolid, std::vector<CutContours>* contours);
 
 } // namespace HiddenLines

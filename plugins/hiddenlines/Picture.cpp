@@ -381,12 +381,8 @@ bool Picture::MayBeSeen(const View& view, const Shape::Side& side, GetFacing get
 {
     const Shape& shape = view.GetShape();
     const auto [first, second] = side.triangles;
-    const Curve& curve = shape.curves[side.curve];
-    if (!curve.isShown || curve.kind == Curve::Seam)
+    if (!shape.curves[side.curve].isShown)
         return false;
-    if (curve.kind == Curve::Fold)
-        return view.GetFacing(curve.normals[0], shape.points[side.from]).isFront !=
-               view.GetFacing(curve.normals[1], shape.points[side.from]).isFront;
     if (second == None)
         return true;
     if (side.curve == Curve::Silhouette) {
@@ -528,7 +524,7 @@ void Picture::AddPieces(std::uint32_t part, std::uint32_t number, Search& search
             drawn.end = start / (start - end);
     }
     const auto getPoint = [&](double place) { return place == 1 ? to : from + (to - from) * place; };
-    const bool isCutBorder = view.GetShape().curves[side.curve].kind == Curve::CutBorder;
+    const bool isCutBorder = view.GetShape().curves[side.curve].isCutBorder;
     const QRTMathVector first = getPoint(drawn.begin), last = getPoint(drawn.end);
     const Stretch stretch{first,
                           last,

@@ -69,7 +69,7 @@ private:
     Fingerprints _all;                                // of the view; 0: not known yet
     bool _areRepsRead = false;                        // for these
     std::vector<std::shared_ptr<const Shape>> _whole; // of instances
-    std::vector<std::vector<Shape>> _cut;             // of those that something cuts, one for each room
+    std::vector<std::shared_ptr<const Shape>> _cut;   // what is left of those that something cuts
     std::vector<std::uint64_t> _cutOrders;            // of instances; 0: nothing cuts them
     std::vector<char> _areSolids;                     // the same, also where their faces have gaps between them
     bool _hasLeftScene = false;                       // what stands above is all that it needs
@@ -260,15 +260,14 @@ bool PlaneView::MakeShapes()
 
 void PlaneView::CutShapes()
 {
-    _cut = std::vector<std::vector<Shape>>(_whole.size());
+    _cut = _whole;
     std::vector<std::vector<CutContours>> contours(_outputMaker->WantsCutFaces() ? _whole.size() : 0);
     ForAll(_whole.size(), [&](std::size_t i) {
         const auto instance = static_cast<unsigned>(i);
         if (const auto* const volumes = _displayList->GetInstanceClippingVolume(instance);
             volumes && !IsOver(_deadline))
-            for (const Room& room : GetRooms(*volumes))
-                _cut[i].push_back(Cut(*_whole[i], _displayList->GetInstancePosition(instance), room, _areSolids[i] != 0,
-                                      contours.empty() ? nullptr : &contours[i]));
+            _cut[i] = Cut(_whole[i], _displayList->GetInstancePosition(instance), GetTree(*volumes), _areSolids[i] != 0,
+                          contours.empty() ? nullptr : &contours[i]);
     });
     for (unsigned i = 0; i < contours.size(); ++i)
         Output(i, contours[i]);
@@ -375,14 +374,11 @@ bool PlaneView::DrawView(const std::vector<unsigned>& instances, Lines& lines) c
     parts.reserve(instances.size());
     owners.reserve(instances.size());
     for (const unsigned i : instances) {
-        const bool isCut = _displayList->GetInstanceClippingVolume(i) != nullptr;
-        for (const Shape& shape : isCut ? std::span<const Shape>(_cut[i]) : std::span(_whole[i].get(), 1)) {
-            const Part part = GetPart(i, shape);
-            if (shape.IsEmpty() || !IsSomewhere(part))
-                continue;
-            parts.push_back(part);
-            owners.push_back(i);
-        }
+        const Part part = GetPart(i, *_cut[i]);
+        if (part.shape->IsEmpty() || !IsSomewhere(part))
+            continue;
+        parts.push_back(part);
+        owners.push_back(i);
     }
     Lines found = DrawPicture(parts, *_viewMatrix,
                               {_isPerspective != 0, (_viewMode & HiddenEdges) != 0, _outputMaker->GetOrigin(),

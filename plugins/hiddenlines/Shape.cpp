@@ -107,7 +107,7 @@ bool Shape::IsNearerToOtherSide(const QRTMathVector& point, std::uint32_t triang
 void ShapeBuilder::SetLook(const QRTGraphicAttributeSet& look)
 {
     const bool isLine = look.GetType() == QRTGraphicAttributeSet::LineType;
-    _shape.curves = {{look, QRTTessCurve, Curve::Usual, isLine}, {look, QRTTessOrdinary, Curve::Usual, isLine}};
+    _shape.curves = {{look, QRTTessCurve, isLine}, {look, QRTTessOrdinary, isLine}};
 }
 
 std::uint32_t ShapeBuilder::AddPoint(const QRTMathVectorf& point)
@@ -176,10 +176,10 @@ void ShapeBuilder::SetNormals(const Shape::Triangle& triangle, const std::array<
     }
 }
 
-std::uint32_t ShapeBuilder::AddCurve(const QRTGraphicAttributeSet& look, Curve::Kind kind)
+std::uint32_t ShapeBuilder::AddCurve(const QRTGraphicAttributeSet& look, bool isCutBorder)
 {
     const bool isLine = look.GetType() == QRTGraphicAttributeSet::LineType;
-    _shape.curves.push_back({look, QRTTessOrdinary, kind, isLine});
+    _shape.curves.push_back({look, QRTTessOrdinary, isLine, isCutBorder});
     return static_cast<std::uint32_t>(_shape.curves.size() - 1);
 }
 
@@ -197,10 +197,10 @@ void ShapeBuilder::SetEnds(std::uint32_t curve, std::uint32_t first, std::uint32
     _shape.curves[curve].ends = {GetPoint(first), GetPoint(last)};
 }
 
-void ShapeBuilder::AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve)
+void ShapeBuilder::AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve, bool isCorner)
 {
     if (from != to && from != None && to != None)
-        _segments.push_back({std::min(from, to), std::max(from, to), curve, from > to});
+        _segments.push_back({std::min(from, to), std::max(from, to), curve, from > to, isCorner});
 }
 
 // --- Neighbours ------------------------------------------------------------------------------------------------------
@@ -282,18 +282,17 @@ Shape ShapeBuilder::Finish()
     MakeClusters();
     Measure();
     ForgetAxesOfHoles();
-    if (_shape.IsLabel() || std::ranges::find(_shape.curves, Curve::CutBorder, &Curve::kind) != _shape.curves.end())
+    if (_shape.IsLabel() || std::ranges::any_of(_shape.curves, &Curve::isCutBorder))
         FindBorders();
     return std::move(_shape);
 }
 
-/// Seams are none: the face goes on there.
 void ShapeBuilder::FindBorders()
 {
     _shape.borders.resize(_shape.triangles.size());
     for (const Shape::Side& side : _shape.sides) {
         const bool isOpen = std::ranges::count(side.triangles, None) == 1;
-        if (_shape.curves[side.curve].kind != Curve::CutBorder && !(isOpen && _shape.IsLabel()))
+        if (!_shape.curves[side.curve].isCutBorder && !(isOpen && _shape.IsLabel()))
             continue;
         for (const std::uint32_t triangle : side.triangles)
             for (int i = 0; i < 3 && triangle != None; ++i) {
@@ -423,9 +422,9 @@ void ShapeBuilder::Split(std::span<const EdgeTable::Stop> stops)
         if (ahead == ways.end() && back == ways.end())
             _segments.push_back(segment);
         for (std::size_t i = 1; ahead != ways.end() && i < ahead->second.size(); ++i)
-            AddSegment(ahead->second[i - 1], ahead->second[i], segment.curve);
+            AddSegment(ahead->second[i - 1], ahead->second[i], segment.curve, segment.isCorner);
         for (std::size_t i = 1; ahead == ways.end() && back != ways.end() && i < back->second.size(); ++i)
-            AddSegment(back->second[i], back->second[i - 1], segment.curve);
+            AddSegment(back->second[i], back->second[i - 1], segment.curve, segment.isCorner);
     }
 }
 
@@ -446,7 +445,7 @@ void ShapeBuilder::Join(std::span<const std::uint32_t> joined)
     });
     std::erase_if(_shape.triangles, IsGone);
     for (const Segment& segment : std::exchange(_segments, {}))
-        AddSegment(joined[segment.GetFrom()], joined[segment.GetTo()], segment.curve);
+        AddSegment(joined[segment.GetFrom()], joined[segment.GetTo()], segment.curve, segment.isCorner);
 }
 
 /// The segments take the places of the sides on which they lie.
@@ -455,7 +454,7 @@ void ShapeBuilder::AddSides(const EdgeTable& table)
     const auto getEnds = [](const Segment& segment) { return std::array{segment.low, segment.high}; };
     std::ranges::stable_sort(_segments, {},
                              [&](const Segment& segment) { // of those between two points the first one stays
-                                 return std::pair(getEnds(segment), _shape.curves[segment.curve].kind == Curve::Seam);
+                                 return std::pair(getEnds(segment), segment.isCorner);
                              });
     const auto last = std::ranges::unique(_segments, {}, getEnds);
     _segments.erase(last.begin(), last.end());
@@ -472,6 +471,8 @@ void ShapeBuilder::AddSides(const EdgeTable& table)
         const auto& [ends, triangles, isTwisted] = *edge;
         while (segment != _segments.end() && getEnds(*segment) < ends)
             addSegment({None, None});
+        if (segment != _segments.end() && getEnds(*segment) == ends && segment->isCorner && IsFlat(*edge))
+            ++segment;
         if (segment != _segments.end() && getEnds(*segment) == ends) {
             const bool areSeveral = edge + 1 != edges.end() && edge[1].ends == ends;
             addSegment({triangles[0], areSeveral ? None : triangles[1]});
@@ -484,6 +485,14 @@ void ShapeBuilder::AddSides(const EdgeTable& table)
     }
     while (segment != _segments.end())
         addSegment({None, None});
+}
+
+/// Two faces of a cut, or one and a wall of the part, go on in each other there.
+bool ShapeBuilder::IsFlat(const EdgeTable::Edge& edge) const
+{
+    constexpr float Smooth = 0.98f;
+    const auto [first, second] = edge.triangles;
+    return second != None && _shape.normals[first] * _shape.normals[second] > Smooth;
 }
 
 /// A side in which the surface turns. Seen level, the silhouette of a surface that is almost flat runs between triangles that

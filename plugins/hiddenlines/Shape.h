@@ -21,21 +21,14 @@ constexpr std::uint32_t None = QRTInternal::EdgeTable::Missing;
 struct Curve
 {
     enum Known : std::uint32_t { Silhouette, FreeSides };
-    enum Kind : std::uint8_t {
-        Usual,
-        Seam,     // of two pieces; nobody sees it …
-        Fold,     // … but where the surface turns away
-        CutBorder // of a face that closes the part where it is cut
-    };
 
     QRTGraphicAttributeSet look;
     TessFlag status = QRTTessOrdinary;
-    Kind kind = Usual;
-    bool isLine = false; // which a part drew itself, in a colour of its own
+    bool isLine = false;      // which a part drew itself, in a colour of its own
+    bool isCutBorder = false; // of a face that closes the part where it is cut
     bool isShown = true;
     bool hasEnds = false;
-    std::array<QRTMathVectorf, 2> ends{};    // of an edge, also where it is cut
-    std::array<QRTMathVectorf, 2> normals{}; // on both sides of a fold
+    std::array<QRTMathVectorf, 2> ends{}; // of an edge, also where it is cut
 };
 
 /// What the engine knows of a rep, worked out once however often it stands in the scene.
@@ -156,8 +149,9 @@ public:
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c);
     /// Those in the corners of the triangle that was added last.
     void SetNormals(const Shape::Triangle& triangle, const std::array<QRTMathVectorf, 3>& normals);
-    std::uint32_t AddCurve(const QRTGraphicAttributeSet& look, Curve::Kind kind = Curve::Usual);
-    void AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve); ///< that is always drawn
+    std::uint32_t AddCurve(const QRTGraphicAttributeSet& look, bool isCutBorder = false);
+    /// It is always drawn; a corner only where the surface turns there.
+    void AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve, bool isCorner = false);
     void SetEnds(std::uint32_t curve, std::uint32_t first, std::uint32_t last); ///< points
     void DrawSharpSides(std::uint32_t curve) { _ofSharpSides = curve; } ///< as edges; else they are only silhouettes
     void HideOutline();                                                 ///< silhouette, open borders and sharp sides
@@ -167,7 +161,7 @@ private:
     struct Segment
     {
         std::uint32_t low, high, curve;
-        bool isTurned;
+        bool isTurned, isCorner;
 
         std::uint32_t GetFrom() const { return isTurned ? high : low; }
         std::uint32_t GetTo() const { return isTurned ? low : high; }
@@ -191,6 +185,7 @@ private:
     void TurnPlanes();
     float GetFarthest() const; ///< coordinate
     void AddSides(const QRTInternal::EdgeTable& table);
+    bool IsFlat(const QRTInternal::EdgeTable::Edge& edge) const;
     void MakeClusters();
     void AddFold(const Shape::Side& side);
     float GetLength(const Shape::Side& side) const;

@@ -41,7 +41,7 @@ QRTMathPointf Cut(const QRTMathPointf& a, const QRTMathPointf& b, double heightO
 void SectionFaceFinder::Find(const Solid& solid, const QRTSectionTree& tree, std::vector<SectionFace>& faces)
 {
     _tree = &tree;
-    _hair = 2e-6 * solid.radius;
+    _hair = 2e-6 * solid.radius + solid.rounding;
     const std::vector<Node>& nodes = tree.nodes;
     for (std::size_t i = 0; i < nodes.size(); ++i) {
         const Node& node = nodes[i];
@@ -159,7 +159,7 @@ void SectionFaceFinder::CutAt(const Solid& solid, bool looksUp, std::vector<Sect
 {
     const double* const plane = _tree->nodes[static_cast<std::size_t>(_node)].plane;
     const HalfSpace below{{plane[0], plane[1], plane[2]}, plane[3]};
-    _cutter.Begin(looksUp ? below : below.GetOther(), solid.middle, solid.radius, solid.turn);
+    _cutter.Begin(looksUp ? below : below.GetOther(), solid.middle, solid.radius, solid.turn, solid.rounding);
     solid.addWalls(_cutter);
     _cutter.Finish(_cut);
     _looksUp = looksUp;

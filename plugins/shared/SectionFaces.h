@@ -39,6 +39,7 @@ public:
         double radius; ///< of a sphere that holds it
         SolidTurn turn;
         std::function<void(SolidCutter&)> addWalls; ///< asked once for each cut
+        double rounding = 0;                        ///< of its place
     };
     /// Adds them. The tree stands in the frame of the solid.
     void Find(const Solid& solid, const QRTSectionTree& tree, std::vector<SectionFace>& faces);

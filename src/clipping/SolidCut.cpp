@@ -44,20 +44,28 @@ bool SolidCut::Holds(const QRTMathPoint& inPlane) const
     return (outwards[axis] > 0 ? turns : -turns) > 0;
 }
 
-/// Within the hair a point lies in the plane: places are rounded by where they stand in their frame, and heights by the size of the
-/// solid.
-void SolidCutter::Begin(const HalfSpace& kept, const QRTMathPoint& middle, double radius, const SolidTurn& turn)
+/// Places are rounded by where they stand in their frame, and heights by the size of the solid.
+SolidPlane::SolidPlane(const HalfSpace& kept, const QRTMathPoint& middle, double radius, double rounding)
+    : origin(middle)
 {
-    constexpr double Rounding = 1e-6, Digits = 1.2e-7, Beside = 1e-4;
+    constexpr double Rounding = 1e-6, Digits = 1.2e-7;
+    const double size = kept.outwards.Length();
+    const QRTMathVector outwards = size > 0 ? kept.outwards / size : QRTMathVector();
+    up = QRTMathVectorf(-outwards);
+    const double place = outwards * QRTMathVector(QRTMathPoint(origin)), distance = size > 0 ? kept.offset / size : 0;
+    offset = static_cast<float>(-(place + distance));
+    hair = static_cast<float>(Rounding * (std::abs(place + distance) + radius) +
+                              Digits * (std::abs(place) + std::abs(distance)) + rounding);
+}
+
+void SolidCutter::Begin(const HalfSpace& kept, const QRTMathPoint& middle, double radius, const SolidTurn& turn,
+                        double rounding)
+{
+    constexpr double Beside = 1e-4;
     const double size = kept.outwards.Length();
     _outwards = size > 0 ? kept.outwards / size : QRTMathVector();
-    _up = QRTMathVectorf(-_outwards);
-    _origin = QRTMathPointf(middle);
-    const double place = _outwards * QRTMathVector(QRTMathPoint(_origin)), offset = size > 0 ? kept.offset / size : 0;
-    _offset = static_cast<float>(-(place + offset));
-    _hair = static_cast<float>(Rounding * (std::abs(place + offset) + radius) +
-                               Digits * (std::abs(place) + std::abs(offset)));
-    _reach = _hair + static_cast<float>(2 * radius * Beside);
+    _plane = SolidPlane(kept, middle, radius, rounding);
+    _reach = _plane.hair + static_cast<float>(2 * radius * Beside);
     TakeTurn(turn);
     _lowest = 0;
     _vertices = nullptr;
@@ -84,7 +92,7 @@ void SolidCutter::MeasureVertices(const float* vertices, unsigned floatCount, un
         return;
     _heights.resize(floatCount / FloatsOfVertex);
     for (std::size_t i = 0; i < _heights.size(); ++i)
-        _heights[i] = GetHeight(vertices + FloatsOfVertex * i);
+        _heights[i] = _plane.GetHeight(vertices + FloatsOfVertex * i);
 }
 
 template <class ForEachTriangle>
@@ -92,18 +100,21 @@ void SolidCutter::AddTriangles(ForEachTriangle forEachTriangle, const float* ver
                                const WallNormals& normals)
 {
     const auto getPlace = [&](unsigned i) {
-        return QRTMathPointf(vertices[i] - _origin.x, vertices[i + 1] - _origin.y, vertices[i + 2] - _origin.z);
+        return QRTMathPointf(vertices[i] - _plane.origin.x, vertices[i + 1] - _plane.origin.y,
+                             vertices[i + 2] - _plane.origin.z);
     };
     const float* const heights = vertices == _vertices && !_heights.empty() ? _heights.data() : nullptr;
-    const auto getHeight = [&](unsigned i) { return heights ? heights[i / FloatsOfVertex] : GetHeight(vertices + i); };
+    const auto getHeight = [&](unsigned i) {
+        return heights ? heights[i / FloatsOfVertex] : _plane.GetHeight(vertices + i);
+    };
     forEachTriangle([&](unsigned i, unsigned j, unsigned k, int) {
         if (std::max({i, j, k}) >= floatCount)
             return false;
         const float a = getHeight(i), b = getHeight(j), c = getHeight(k);
         const float lowest = std::min({a, b, c});
-        const bool isInPlane = std::max({a, b, c}) <= _hair && lowest >= -_hair;
+        const bool isInPlane = std::max({a, b, c}) <= _plane.hair && lowest >= -_plane.hair;
         _lowest = std::min(_lowest, lowest);
-        if (!isInPlane && !(std::max({a, b, c}) > _hair && lowest <= _reach)) // or some is no number
+        if (!isInPlane && !(std::max({a, b, c}) > _plane.hair && lowest <= _reach)) // or some is no number
             return false;
         Facet facet{{getPlace(i), getPlace(j), getPlace(k)}, {a, b, c}};
         bool isTurned = _isInwards;
@@ -118,7 +129,7 @@ void SolidCutter::AddTriangles(ForEachTriangle forEachTriangle, const float* ver
         const auto& [from, to, last] = facet.corners;
         if (!isInPlane)
             _facets.push_back(facet);
-        else if (((to - from) ^ (last - from)) * _up < 0)
+        else if (((to - from) ^ (last - from)) * _plane.up < 0)
             _walls.push_back({from, to, last});
         return false;
     });
@@ -153,8 +164,9 @@ void SolidCutter::Add(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer)
             if (!isLarge)
                 ForEachTriangle(face, use);
             else
-                ForEachTriangleNear(face, buffer, PlaneSlice{_up, _up * (QRTMathPointf() - _origin) + _offset, _reach},
-                                    use);
+                ForEachTriangleNear(
+                    face, buffer,
+                    PlaneSlice{_plane.up, _plane.up * (QRTMathPointf() - _plane.origin) + _plane.offset, _reach}, use);
         },
         vertices, floatCount, WallNormals(face, buffer));
 }
@@ -170,27 +182,44 @@ void SolidCutter::Add(const QRT3DBoundingGP& shape)
                      WallNormals(nullptr, lists.normals, static_cast<unsigned>(lists.normalFloats)));
 }
 
+/// Which turn as the solid does.
+void SolidCutter::Add(std::span<const QRTMathVectorf> points, std::span<const std::array<std::uint32_t, 3>> triangles)
+{
+    static_assert(sizeof(QRTMathVectorf) == FloatsOfVertex * sizeof(float));
+    if (points.empty())
+        return;
+    const float* const vertices = points.front().Data();
+    const auto floatCount = static_cast<unsigned>(FloatsOfVertex * points.size());
+    MeasureVertices(vertices, floatCount, static_cast<unsigned>(3 * triangles.size()));
+    AddTriangles(
+        [&](auto use) {
+            for (const auto& [a, b, c] : triangles)
+                use(FloatsOfVertex * a, FloatsOfVertex * b, FloatsOfVertex * c, 0);
+        },
+        vertices, floatCount, WallNormals(nullptr, nullptr, 0));
+}
+
 /// Where the plane runs along an edge of a body that has cracks, one side of it may lie above the plane and the other one below:
 /// then the contour has a gap as long as the edge. A little beside that it has none.
 void SolidCutter::Finish(SolidCut& cut)
 {
     constexpr float Beside = 1e-4f; // of what is cut
-    cut.origin = QRTMathPoint(_origin);
+    cut.origin = QRTMathPoint(_plane.origin);
     cut.outwards = _outwards;
     cut.contours.Clear();
     cut.areWalls.clear();
-    cut.isTouched = _lowest >= -_hair;
+    cut.isTouched = _lowest >= -_plane.hair;
     if (cut.isTouched && _walls.empty())
         return;
     const int gaps = Cut(0, cut.contours);
-    const float lift = std::min(Beside * _maker.GetSize(), _reach - _hair);
+    const float lift = std::min(Beside * _maker.GetSize(), _reach - _plane.hair);
     if (gaps > 0 && Cut(lift, _other) < gaps) {
         for (std::vector<QRTMathPointf>* const points : {&_other.closed.points, &_other.loose.points})
             for (QRTMathPointf& point : *points)
-                point -= _up * lift;
+                point -= _plane.up * lift;
         std::swap(cut.contours, _other);
     }
-    cut.contours.DropStraightOn(_up, _hair);
+    cut.contours.DropStraightOn(_plane.up, _plane.hair);
     if (!_walls.empty())
         cut.contours.closed.ForEach(
             [&](std::span<const QRTMathPointf> contour) { cut.areWalls.push_back(EndsAtWall(contour)); });
@@ -205,10 +234,10 @@ bool SolidCutter::EndsAtWall(std::span<const QRTMathPointf> contour) const
     constexpr float Inwards = 1e-3f; // of a side
     for (std::size_t i = 0; i < contour.size(); i += contour.size() / Places + 1) {
         const QRTMathPointf &from = contour[i], &to = contour[i + 1 < contour.size() ? i + 1 : 0];
-        const QRTMathPointf place = from + (to - from) * 0.5f + ((to - from) ^ _up) * Inwards;
+        const QRTMathPointf place = from + (to - from) * 0.5f + ((to - from) ^ _plane.up) * Inwards;
         const auto holds = [&](const std::array<QRTMathPointf, 3>& wall) {
             for (int corner = 0; corner < 3; ++corner)
-                if (((wall[(corner + 1) % 3] - wall[corner]) ^ (place - wall[corner])) * _up > 0)
+                if (((wall[(corner + 1) % 3] - wall[corner]) ^ (place - wall[corner])) * _plane.up > 0)
                     return false;
             return true;
         };
@@ -229,14 +258,14 @@ int SolidCutter::Cut(float lift, Contours& contours)
         for (int i = 0; i < 3; ++i) {
             const int next = i < 2 ? i + 1 : 0;
             float from = heights[i] - lift, to = heights[next] - lift;
-            const bool rises = to > _hair;
-            if ((from > _hair) == rises)
+            const bool rises = to > _plane.hair;
+            if ((from > _plane.hair) == rises)
                 continue;
             ++count;
             const QRTMathPointf &upper = corners[rises ? next : i], &lower = corners[rises ? i : next];
             if (rises)
                 std::swap(from, to);
-            ends[!rises] = to >= -_hair ? lower : upper + (lower - upper) * (from / (from - to));
+            ends[!rises] = to >= -_plane.hair ? lower : upper + (lower - upper) * (from / (from - to));
         }
         if (count == 2)
             _maker.Add(ends[0], ends[1]);

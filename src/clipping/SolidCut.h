@@ -30,17 +30,37 @@ struct SolidCut
     bool Holds(const QRTMathPoint& inPlane) const; ///< whether it lies in the solid
 };
 
+/// A plane that may cut a solid. Heights are told from the solid's middle, so that few digits are lost.
+struct SolidPlane
+{
+    SolidPlane() = default;
+    /// The solid lies in a sphere round `middle`, but for the rounding of places.
+    SolidPlane(const HalfSpace& kept, const QRTMathPoint& middle, double radius, double rounding = 0);
+
+    float GetHeight(const float* vertex) const
+    {
+        return up * QRTMathVectorf(vertex[0] - origin.x, vertex[1] - origin.y, vertex[2] - origin.z) + offset;
+    }
+
+    QRTMathPointf origin;
+    QRTMathVectorf up; ///< to what stays
+    float offset = 0;
+    float hair = 0; ///< within which a point lies in the plane
+};
+
 /// Cuts solids by planes, in the frame of each. Triangles are read where faces hold them, and each that passes through the plane
 /// gives a line. What lies in the plane goes with the removed side, so a solid that only touches it has no cut there, and where one
 /// ends in it all of its step is closed. One for each thread: it keeps nothing but memory.
 class SolidCutter
 {
 public:
-    /// The solid lies in a sphere round `middle`.
-    void Begin(const HalfSpace& kept, const QRTMathPoint& middle, double radius, const SolidTurn& turn);
+    /// See SolidPlane.
+    void Begin(const HalfSpace& kept, const QRTMathPoint& middle, double radius, const SolidTurn& turn,
+               double rounding = 0);
     void Add(std::span<const QRTLeafPiece> pieces); ///< their walls
     void Add(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer);
     void Add(const QRT3DBoundingGP& shape); ///< a cylinder or pipe
+    void Add(std::span<const QRTMathVectorf> points, std::span<const std::array<std::uint32_t, 3>> triangles);
     void Finish(SolidCut& cut);
 
 private:
@@ -53,18 +73,13 @@ private:
     template <class ForEachTriangle>
     void AddTriangles(ForEachTriangle forEachTriangle, const float* vertices, unsigned floatCount,
                       const WallNormals& normals);
-    float GetHeight(const float* vertex) const
-    {
-        return _up * QRTMathVectorf(vertex[0] - _origin.x, vertex[1] - _origin.y, vertex[2] - _origin.z) + _offset;
-    }
     void MeasureVertices(const float* vertices, unsigned floatCount, unsigned cornerCount);
     void TakeTurn(const SolidTurn& turn);
     int Cut(float lift, Contours& contours);
     bool EndsAtWall(std::span<const QRTMathPointf> contour) const;
 
-    QRTMathPointf _origin;
-    QRTMathVectorf _up; // to what stays
-    float _offset = 0, _hair = 0, _reach = 0, _lowest = 0;
+    SolidPlane _plane;
+    float _reach = 0, _lowest = 0;
     QRTMathVector _outwards;
     bool _asksNormals = false, _isInwards = false; // else its triangles tell the outside
     const float* _vertices = nullptr;              // of which faces came last …

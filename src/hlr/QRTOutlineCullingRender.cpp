@@ -1,6 +1,5 @@
 #include "hlr/QRTOutlineCullingRender.h"
 
-#include "clipping/CutBorder.h"
 #include "clipping/QRTVisClippingFilter.h"
 #include "clipping/QRTVisClippingPlanes.h"
 #include "clipping/l_QRTVisClippingSectionsFilter.h"
@@ -9,7 +8,6 @@
 #include "hlr/SelfDrawnShape.h"
 #include "outlines/OutlineFeeding.h"
 #include "outlines/QRTOutlineBuilder.h"
-#include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
@@ -217,19 +215,15 @@ void QRTOutlineCullingRender::DrawDueOutlines(QRTRep& rep)
 void QRTOutlineCullingRender::InheritElementType(int type, int on)
 {
     QRTCullingRender::InheritElementType(type, on);
-    if (on && type == QRTHighlightedInDepth && !_furtive && !_openCuts.empty())
+    if (on && type == QRTHighlightedInDepth && !_openCuts.empty())
         HasCutBorder();
 }
 
-/// Of a highlighted or furtive element, whose faces don't show. The driver draws them where it closes solids, which it doesn't do for
-/// furtive ones: these come over a picture that is there.
+/// Of a highlighted or furtive element, whose faces don't show. The driver draws them where it closes solids.
 void QRTOutlineCullingRender::ShowCutBorder(QRT3DBoundingGP& surface)
 {
-    if (!MakesCutBorders())
-        return;
-    if (_furtive && _elementType == QRTFurtiveInDepth)
-        DrawCutBorder(surface);
-    else if (!_furtive && _elementType == QRTHighlightedInDepth && HasCutBorder())
+    const bool isInDepth = _elementType == QRTHighlightedInDepth || _elementType == QRTFurtiveInDepth;
+    if (MakesCutBorders() && isInDepth && HasCutBorder())
         Record(&surface, QRTDrawSurfaceAtCut, _elementType);
 }
 
@@ -249,34 +243,6 @@ bool QRTOutlineCullingRender::HasCutBorder()
     });
     BeginSolid(*rep); // cut or not, its faces come when solids are closed
     return _hasCutBorder;
-}
-
-/// Among its lines. What other cuts take of it the driver knows: where faces only hide what lies behind them all cuts cut lines, and
-/// would take those that lie in their planes.
-void QRTOutlineCullingRender::DrawCutBorder(const QRT3DBoundingGP& surface)
-{
-    std::vector<float> points;
-    for (const OpenCut& cut : _openCuts) {
-        QRTSectionTree here;
-        cut.tree.MoveTo(GetProduct() * cut.fromScene, here);
-        ForEachTriangle(surface, [&](const float* a, const float* b, const float* c, int) {
-            const auto point = [](const float* place) { return QRTMathPoint(QRTMathPointf(place)); };
-            AddCutBorder(here, {point(a), point(b), point(c)}, points);
-            return false;
-        });
-    }
-    if (points.empty())
-        return;
-    const QRTGraphicAttributeSet former = _currentAttribute;
-    QRTGraphicAttributeSet look;
-    look.SetType(QRTGraphicAttributeSet::LineType);
-    SetCurrentAttribute(look);
-    const std::size_t count = points.size() / 3;
-    const OwnPrimitive<QRT3DLineGP> border(
-        _viewMode & HidingFaces ? new DrawnLines(points, LargeVector<DrawnLines::Beside>(count), true)
-                                : new QRT3DLineGP(points.data(), static_cast<int>(count), 1, QRT3DLineGP::Segments));
-    Draw3DLine(*border);
-    SetCurrentAttribute(former);
 }
 
 // --- View modes of reps and filters ------------------------------------------------------------------------------------

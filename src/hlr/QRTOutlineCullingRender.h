@@ -61,7 +61,6 @@ private:
     void DrawDueOutlines(QRTRep& rep);
     void ShowCutBorder(QRT3DBoundingGP& surface);
     bool HasCutBorder(); ///< true: a cut goes through the rep that is visited
-    void DrawCutBorder(const QRT3DBoundingGP& surface);
     bool IsShownAnyway(const QRTGraphicAttributeSet& attributes);
 
     bool IsMainView() const;
