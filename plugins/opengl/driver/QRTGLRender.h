@@ -303,7 +303,6 @@ private:
     std::size_t DrawSeenLeaves(std::span<const QRTLeafRun> leaves);
     std::size_t DrawRestOfCuts(std::span<const QRTLeafRun> leaves);
     std::size_t CloseLeaves(std::span<const QRTLeafRun> leaves);
-    void TellCutLeaves(std::span<const QRTLeafRun> leaves);
     QRTSectionTree::Answer AskCuts(const QRTWholeBag& bag) const;
     QRTSectionTree::Answer AskCuts(const QRTLeafRun& run);
     const CutBlocks::Answers& AskCutsOfLeaves(const QRTLeafRun& run);

@@ -400,13 +400,8 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
 {
     if (_drawing->AreLeavesSilent())
         return leaves.size();
-    if (!_drawing->IsClosing()) {
-        const std::size_t drawn =
-            _drawing->GetCuts().GetNodes().empty() ? DrawSeenLeaves(leaves) : DrawRestOfCuts(leaves);
-        if (_drawing->HasEdgesAtCuts())
-            TellCutLeaves(leaves.first(drawn));
-        return drawn;
-    }
+    if (!_drawing->IsClosing())
+        return _drawing->GetCuts().GetNodes().empty() ? DrawSeenLeaves(leaves) : DrawRestOfCuts(leaves);
     _drawing->GetPainter().MakeRoom(); // others may be listed that have no lines there
     return CloseLeaves(leaves);
 }
@@ -478,42 +473,43 @@ bool QRTGLRender::IsCut(const QRTLeafRun& run, std::uint32_t leaf)
     return std::ranges::binary_search(AskCutsOfLeaves(run).cut, leaf);
 }
 
-/// Their edges may lie in the plane.
-void QRTGLRender::TellCutLeaves(std::span<const QRTLeafRun> leaves)
-{
-    LeafLists& lists = _picture->GetContext()->GetLeafLists();
-    for (const QRTLeafRun& run : leaves) {
-        std::span<const std::uint32_t> cut;
-        if (AskCuts(run) == QRTSectionTree::Cut)
-            cut = AskCutsOfLeaves(run).cut;
-        lists.TellCut(run, cut);
-    }
-}
-
-/// Without those that lie beyond the cuts. Lines are drawn where they touch one, but for edges of such solids.
+/// Without those that lie beyond the cuts. Lines are drawn where they touch one, but for edges of such solids; those of leaves that are
+/// cut may lie in the plane.
 std::size_t QRTGLRender::DrawRestOfCuts(std::span<const QRTLeafRun> leaves)
 {
+    const bool hasEdges = _drawing->HasEdgesAtCuts();
+    LeafLists& lists = _picture->GetContext()->GetLeafLists();
     std::vector<std::uint32_t> common;
     std::size_t drawn = 0;
+    const auto drawWholeOnes = [&](std::size_t end) {
+        const std::size_t first = drawn;
+        if (first < end)
+            drawn += DrawSeenLeaves(leaves.subspan(first, end - first));
+        for (std::size_t i = first; hasEdges && i < drawn; ++i)
+            lists.TellCut(leaves[i], {});
+        return drawn == end;
+    };
     for (std::size_t i = 0; i < leaves.size(); ++i) {
         const QRTSectionTree::Answer answer = AskCuts(leaves[i]);
         if (answer == QRTSectionTree::Kept)
             continue;
-        if (drawn < i)
-            drawn += DrawSeenLeaves(leaves.subspan(drawn, i - drawn));
-        if (drawn < i)
+        if (!drawWholeOnes(i))
             return drawn;
+        std::span<const std::uint32_t> cut;
         if (answer == QRTSectionTree::Cut) {
             const CutBlocks::Answers& answers = AskCutsOfLeaves(leaves[i]);
             const QRTLeafRun left =
-                Choose(leaves[i], FindCommon(_drawing->HasEdgesAtCuts() ? answers.withLines : answers.left,
-                                             leaves[i].chosen, common));
+                Choose(leaves[i], FindCommon(hasEdges ? answers.withLines : answers.left, leaves[i].chosen, common));
             if (left.chosen.count > 0 && DrawSeenLeaves({&left, 1}) == 0)
                 return drawn;
+            cut = answers.cut;
         }
+        if (hasEdges)
+            lists.TellCut(leaves[i], cut);
         drawn = i + 1;
     }
-    return drawn < leaves.size() ? drawn + DrawSeenLeaves(leaves.subspan(drawn)) : drawn;
+    drawWholeOnes(leaves.size());
+    return drawn;
 }
 
 std::size_t QRTGLRender::DrawSeenLeaves(std::span<const QRTLeafRun> leaves)

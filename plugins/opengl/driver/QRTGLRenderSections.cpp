@@ -80,9 +80,9 @@ void QRTGLRender::CloseSolids()
         return;
     for (ClosingFace& face : faces) {
         if (face.style->hasHoles && face.corners.empty()) // a tree of pictures has leaves, and gaps
-            face.border.clear();
+            face.border = {};
         if (face.style->isBorderAlone)
-            face.corners.clear();
+            face.corners = {};
     }
     const auto draw = [&](bool areOpaque) {
         for (const ClosingFace& face : faces)

@@ -11,7 +11,7 @@
 
 namespace QRTInternal {
 
-void ClosingFace::Place(const SectionFace& found, const WayToEye& toEye, bool isOpen)
+void ClosingFace::Place(const SectionFace& found, const WayToEye& toEye)
 {
     const std::array<float, 3> origin = toEye(static_cast<float>(found.origin.x), static_cast<float>(found.origin.y),
                                               static_cast<float>(found.origin.z));
@@ -27,12 +27,8 @@ void ClosingFace::Place(const SectionFace& found, const WayToEye& toEye, bool is
         low = QRTMathPointf::GetMinimum(low, point - around);
         high = QRTMathPointf::GetMaximum(high, point + around);
     };
-    corners.clear();
-    border.clear();
-    if (!isOpen)
-        corners = found.corners;
-    if (style->hasBorder)
-        border = found.border;
+    std::copy_n(found.corners.begin(), corners.size(), corners.begin());
+    std::copy_n(found.border.begin(), border.size(), border.begin());
     std::ranges::for_each(corners, move);
     for (SectionFace::Side& side : border) {
         move(side.from);
@@ -58,8 +54,16 @@ bool ClosingFace::Meets(const ClosingFace& other) const
 
 namespace {
 
+template <class T>
+std::span<T> Allocate(FrameArena& arena, std::size_t count)
+{
+    return {static_cast<T*>(arena.Allocate(count * sizeof(T))), count};
+}
+
+} // namespace
+
 /// What a face on top covers of the border of another one isn't drawn. Where they only touch both have theirs.
-void HideBorder(ClosingFace& lower, const ClosingFace& upper)
+void ClosingFaces::HideBorder(ClosingFace& lower, const ClosingFace& upper)
 {
     const double hair = 1e-4 * (lower.high - lower.low).Length();
     const QRTMathPlane plane(QRTMathPoint(upper.corners.front()),
@@ -112,16 +116,17 @@ void HideBorder(ClosingFace& lower, const ClosingFace& upper)
         if (at < 1 - Joint)
             rest.push_back({at == 0 ? side.from : get(at), side.to, side.kind});
     }
-    lower.border = std::move(rest);
+    if (rest.size() > lower.border.size())
+        lower.border = Allocate<SectionFace::Side>(_arena, rest.size());
+    lower.border = lower.border.first(rest.size());
+    std::ranges::copy(rest, lower.border.begin());
 }
-
-} // namespace
 
 void ClosingFaces::BeginView()
 {
-    _former.swap(_faces);
     _faces.clear();
-    _lentCount = _styleCount = _countBefore = 0;
+    _arena.Reset();
+    _countBefore = 0;
 }
 
 void ClosingFaces::BeginStream(int stream)
@@ -138,20 +143,15 @@ void ClosingFaces::ForgetStream()
 
 const ClosingStyle* ClosingFaces::Add(const ClosingStyle& style)
 {
-    if (_styleCount == _styles.size())
-        _styles.emplace_back();
-    return &(_styles[_styleCount++] = style);
+    return _arena.Make<ClosingStyle>(style);
 }
 
-ClosingFace& ClosingFaces::Add()
+ClosingFace& ClosingFaces::Add(std::size_t cornerCount, std::size_t sideCount)
 {
     ClosingFace& face = _faces.emplace_back();
     face.stream = _stream;
-    if (_lentCount < _former.size()) {
-        ClosingFace& former = _former[_lentCount++];
-        face.corners = std::move(former.corners);
-        face.border = std::move(former.border);
-    }
+    face.corners = Allocate<QRTMathPointf>(_arena, cornerCount);
+    face.border = Allocate<SectionFace::Side>(_arena, sideCount);
     return face;
 }
 

@@ -2,11 +2,11 @@
 
 #include "opengl/meshes/Shape.h"
 #include "opengl/shaders/View.h"
+#include "renders/FrameArena.h"
 #include "shared/SectionFaces.h"
 
 #include <cstddef>
 #include <cstdint>
-#include <deque>
 #include <span>
 #include <vector>
 
@@ -26,8 +26,8 @@ struct ClosingStyle
 /// Closes a solid where a plane cuts it. It stands in the eye's frame.
 struct ClosingFace
 {
-    std::vector<QRTMathPointf> corners;    ///< three for each triangle
-    std::vector<SectionFace::Side> border; ///< that is shown
+    std::span<QRTMathPointf> corners;    ///< three for each triangle
+    std::span<SectionFace::Side> border; ///< that is shown
     float level = 0;
     const ClosingStyle* style = nullptr;
     bool isBorderDrawn = false;
@@ -39,7 +39,7 @@ struct ClosingFace
     View::Four plane = {}; ///< the solid lies on its negative side
     QRTMathPointf low, high;
 
-    void Place(const SectionFace& found, const WayToEye& toEye, bool isOpen); ///< as its style and plane say
+    void Place(const SectionFace& found, const WayToEye& toEye); ///< in its plane, as much as it has room for
     bool CoversBefore(const ClosingFace& other) const
     {
         return rank != other.rank ? rank < other.rank : number < other.number;
@@ -56,19 +56,18 @@ public:
     void BeginStream(int stream); ///< and what came later, where it comes again
     void ForgetStream();          ///< it comes once more
 
-    const ClosingStyle* Add(const ClosingStyle& style); ///< for as long as the view
-    ClosingFace& Add();                                 ///< of this stream
+    const ClosingStyle* Add(const ClosingStyle& style);               ///< for as long as the view
+    ClosingFace& Add(std::size_t cornerCount, std::size_t sideCount); ///< to this stream, with room for so many
     std::span<ClosingFace> GetAll() { return _faces; }
     /// From this one on they are new; those of former cuts keep theirs.
     void FindLevels(std::size_t firstNew, bool areHighlighted);
     bool HasBorders(bool areDrawn) const; ///< or are still to be drawn
 
 private:
+    void HideBorder(ClosingFace& lower, const ClosingFace& upper);
+
     std::vector<ClosingFace> _faces;
-    std::vector<ClosingFace> _former; // of the view before: they lend their memory
-    std::size_t _lentCount = 0;
-    std::deque<ClosingStyle> _styles; // and memory for more
-    std::size_t _styleCount = 0;
+    FrameArena _arena; // for all that belongs to them
     int _stream = 0;
     std::size_t _countBefore = 0; // this stream
 };

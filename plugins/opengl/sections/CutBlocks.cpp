@@ -72,32 +72,34 @@ CutBlocks::Sphere CutBlocks::GetSphere(const QRTLeafRun& run)
 /// A block may stand in several places, each with its own cut. One that it left lends its memory to the next.
 const CutBlocks::Answers& CutBlocks::Ask(const QRTLeafRun& run, const Cuts& cuts)
 {
-    const std::uint32_t changes = vertexChanges;
-    std::uint32_t& first = _first.try_emplace(run.number, None).first->second;
-    Known *known = nullptr, *left = nullptr;
-    for (std::uint32_t i = first; i != None && !known; i = _known[i].next)
-        if (AreSame(_known[i].cut, cuts.here))
-            known = &_known[i];
-        else if (_known[i].lastView != _view)
-            left = &_known[i];
-    const int distance = GetDistance(GetSphere(run), cuts.toEye);
-    const bool isNew = !known;
-    if (isNew && left) {
-        known = left;
-    } else if (isNew) {
-        known = &_known.emplace_back();
-        known->next = std::exchange(first, static_cast<std::uint32_t>(_known.size() - 1));
+    const Asked now{
+        GetHashOfCut(cuts.here), run.version, vertexChanges, GetDistance(GetSphere(run), cuts.toEye), None, _view};
+    std::uint32_t& first = _first[run.number];
+    std::uint32_t known = None, left = None;
+    for (std::uint32_t i = first; i != None && known == None; i = _asked[i].next)
+        if (_asked[i].cut == now.cut)
+            known = i;
+        else if (_asked[i].lastView != _view)
+            left = i;
+    const bool isNew = known == None;
+    if (isNew && left == None) {
+        _asked.emplace_back().next = std::exchange(first, static_cast<std::uint32_t>(_asked.size()));
+        _known.emplace_back();
     }
-    if (isNew || known->version != run.version || known->vertexChanges != changes || known->distance != distance) {
-        known->reaches.Begin(*run.block, std::uint64_t{changes} << 32 | run.version, cuts.nodes, cuts.toEye, cuts.here);
-        FindAnswers(*run.block, cuts, known->reaches, known->answers);
-        known->cut = cuts.here;
-        known->version = run.version;
-        known->vertexChanges = changes;
-        known->distance = distance;
+    if (isNew)
+        known = left == None ? first : left;
+    Asked& asked = _asked[known];
+    if (isNew || asked.version != now.version || asked.vertexChanges != now.vertexChanges ||
+        asked.distance != now.distance) {
+        auto& [answers, reaches] = _known[known];
+        reaches.Begin(*run.block, std::uint64_t{now.vertexChanges} << 32 | run.version, cuts.nodes, cuts.toEye,
+                      cuts.here);
+        FindAnswers(*run.block, cuts, reaches, answers);
     }
-    known->lastView = _view;
-    return known->answers;
+    const std::uint32_t next = asked.next;
+    asked = now;
+    asked.next = next;
+    return _known[known].answers;
 }
 
 /// Blocks that a plane left long ago would stay for ever.
@@ -106,10 +108,11 @@ void CutBlocks::BeginView()
     constexpr std::uint64_t Views = 64;
     if (++_view % Views > 0)
         return;
-    const auto isOld = [this](const Known& known) { return known.lastView + Views < _view; };
-    if (2 * std::ranges::count_if(_known, isOld) > static_cast<std::ptrdiff_t>(_known.size())) {
+    const auto isOld = [this](const Asked& asked) { return asked.lastView + Views < _view; };
+    if (2 * std::ranges::count_if(_asked, isOld) > static_cast<std::ptrdiff_t>(_asked.size())) {
+        _asked.clear();
         _known.clear();
-        _first.clear();
+        _first.Clear();
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "basics/NumberTable.h"
 #include "clipping/QRTSectionTree.h"
 #include "mathematics/QRTMathPoint.h"
 #include "opengl/sections/LeafReaches.h"
@@ -9,7 +10,6 @@
 #include <cstdint>
 #include <deque>
 #include <span>
-#include <unordered_map>
 #include <vector>
 
 struct QRTLeafBlock;
@@ -50,15 +50,18 @@ public:
 
 private:
     static constexpr std::uint32_t None = ~0u;
+    struct Asked // what the answers hold for
+    {
+        std::uint64_t cut = 0; // its hash
+        std::uint32_t version = 0, vertexChanges = 0;
+        int distance = 0;
+        std::uint32_t next = None; // of the same block
+        std::uint64_t lastView = 0;
+    };
     struct Known
     {
         Answers answers;
         LeafReaches reaches;
-        QRTSectionTree cut;
-        std::uint32_t version = 0, vertexChanges = 0;
-        int distance = 0;
-        std::uint64_t lastView = 0;
-        std::uint32_t next = None; // of the same block
     };
 
     struct KnownSphere
@@ -68,9 +71,10 @@ private:
         Sphere sphere = {};
     };
 
-    std::deque<Known> _known;                                // of each block in each place
-    std::unordered_map<std::uint64_t, std::uint32_t> _first; // of a block, by its number
-    std::vector<KnownSphere> _spheres;                       // by the last digits of the number
+    std::vector<Asked> _asked;         // of each block in each place …
+    std::deque<Known> _known;          // … and what it answered
+    NumberTable _first;                // of a block, by its number
+    std::vector<KnownSphere> _spheres; // by the last digits of the number
     std::uint64_t _view = 1;
 };
 

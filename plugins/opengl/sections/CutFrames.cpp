@@ -1,6 +1,7 @@
 #include "opengl/sections/CutFrames.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 namespace QRTInternal {
@@ -56,6 +57,24 @@ bool AreSame(const QRTSectionTree& a, const QRTSectionTree& b)
     return std::ranges::equal(a.nodes, b.nodes, [](const QRTSectionTree::Node& one, const QRTSectionTree::Node& other) {
         return std::ranges::equal(one.plane, other.plane) && one.above == other.above && one.below == other.below;
     });
+}
+
+std::uint64_t AddToHash(std::uint64_t hash, std::uint64_t value)
+{
+    constexpr std::uint64_t Spread = 0x9E3779B97F4A7C15;
+    return std::rotl((hash ^ value) * Spread, 29);
+}
+
+std::uint64_t GetHashOfCut(const QRTSectionTree& cut)
+{
+    std::uint64_t hash = cut.nodes.size();
+    for (const auto& [plane, above, below] : cut.nodes) {
+        for (const double value : plane)
+            hash = AddToHash(hash, std::bit_cast<std::uint64_t>(value));
+        hash =
+            AddToHash(hash, std::uint64_t{static_cast<std::uint32_t>(above)} << 32 | static_cast<std::uint32_t>(below));
+    }
+    return hash;
 }
 
 } // namespace QRTInternal

@@ -88,8 +88,10 @@ void KeptSections::AddFaces(Solid& told)
     const std::uint32_t rank = CutOrder::GetRank(told.key, determinant);
     constexpr std::uint32_t OfOthers = 1u << 31; // highlighted ones come first
     const std::uint32_t number = _number++ + (_kind == Highlighted ? 0 : OfOthers);
+    const bool isOpen = _kind == Sheets || told.key & CutOrder::IsOpen;
     for (const SectionFace& found : told.found->all) {
-        ClosingFace& face = _faces.Add();
+        ClosingFace& face =
+            _faces.Add(isOpen ? 0 : found.corners.size(), told.style->hasBorder ? found.border.size() : 0);
         face.style = told.style;
         face.rank = rank;
         face.number = number;
@@ -101,10 +103,9 @@ void KeptSections::AddFaces(Solid& told)
 
 void KeptSections::PlaceFaces(const Solid& told)
 {
-    const bool isOpen = _kind == Sheets || told.key & CutOrder::IsOpen;
     const std::span<ClosingFace> faces = _faces.GetAll().subspan(told.firstFace);
     for (std::size_t i = 0; i < told.found->all.size(); ++i)
-        faces[i].Place(told.found->all[i], told.toEye, isOpen);
+        faces[i].Place(told.found->all[i], told.toEye);
 }
 
 } // namespace QRTInternal

@@ -19,12 +19,6 @@ namespace {
 
 constexpr std::uint32_t None = ~0u;
 
-std::uint64_t AddToHash(std::uint64_t hash, std::uint64_t value)
-{
-    constexpr std::uint64_t Spread = 0x9E3779B97F4A7C15;
-    return std::rotl((hash ^ value) * Spread, 29);
-}
-
 std::uint64_t GetHash(const std::vector<SolidCuts::Wall>& walls)
 {
     std::uint64_t hash = walls.size();
@@ -36,11 +30,7 @@ std::uint64_t GetHash(const std::vector<SolidCuts::Wall>& walls)
 
 std::uint64_t GetHash(const SolidCuts::Solid& solid)
 {
-    std::uint64_t hash = GetHash(solid.walls);
-    for (const QRTSectionTree::Node& node : solid.cut.nodes)
-        for (const double value : node.plane)
-            hash = AddToHash(hash, std::bit_cast<std::uint64_t>(value));
-    return hash;
+    return AddToHash(GetHash(solid.walls), GetHashOfCut(solid.cut));
 }
 
 } // namespace
