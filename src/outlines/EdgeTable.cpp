@@ -169,11 +169,9 @@ EdgeTable::EdgeTable(std::span<const QRTMathPointf> points, std::span<const Tria
     const std::vector<std::pair<std::uint32_t, Use>> open = FindEdges(sides);
     if (open.empty())
         return;
-    float farthest = 0;
-    for (const QRTMathPointf& point : points)
-        farthest = std::max({farthest, std::abs(point.x), std::abs(point.y), std::abs(point.z)});
+    const float rounding = GetRoundingOfPoints({points.front().Data(), 3 * points.size()});
     const auto paired = static_cast<std::ptrdiff_t>(_edges.size());
-    Zip(*this, open, std::max(tolerance, RoundingOfPoints * farthest)).Close();
+    Zip(*this, open, std::max(tolerance, rounding)).Close();
     for (std::uint32_t& point : _joined)
         point = _joined[point]; // each stands behind the one that it became
     for (Edge& edge : _edges) {

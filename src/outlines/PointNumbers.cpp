@@ -43,34 +43,37 @@ void PointNumbers::Grow()
 
 QRTMathPointf PlaceNumbers::GetCell(const QRTMathPointf& point, float shift) const
 {
-    const float size = 8 * _tolerance; // most points look into one cell alone
+    const float size = 16 * _tolerance; // most points look into one cell alone
     const auto get = [&](float value) { return std::floor((value + shift) / size); };
     return {get(point.x), get(point.y), get(point.z)};
 }
 
+std::uint32_t PlaceNumbers::FindIn(std::uint32_t cell, const QRTMathPointf& point) const
+{
+    std::uint32_t i = _lastInCell[cell];
+    while (i != None && !IsWithin(_points[i] - point, _tolerance) && GetBits(_points[i]) != GetBits(point))
+        i = _formerInCell[i];
+    return i;
+}
+
 std::uint32_t PlaceNumbers::Find(const QRTMathPointf& point)
 {
-    constexpr std::uint32_t None = PointNumbers::NoNumber;
-    const QRTMathPointf low = GetCell(point, -_tolerance), high = GetCell(point, _tolerance);
-    for (int corner = 0; corner < 8; ++corner) {
-        QRTMathPointf cell = low;
-        bool isKnown = false;
-        for (int i = 0; i < 3; ++i)
-            if (corner >> i & 1) {
-                cell[i] = high[i];
-                isKnown |= !(low[i] < high[i]);
-            }
-        const std::uint32_t number = isKnown ? None : _cells.FindKnown(cell);
-        for (std::uint32_t i = number == None ? None : _lastInCell[number]; i != None; i = _formerInCell[i])
-            if (IsWithin(_points[i] - point, _tolerance) || GetBits(_points[i]) == GetBits(point))
-                return i;
-    }
-    const auto number = static_cast<std::uint32_t>(_points.size());
-    const std::uint32_t cell = _cells.Find(GetCell(point, 0));
-    if (cell == _lastInCell.size())
+    const std::uint32_t own = _cells.Find(GetCell(point, 0));
+    if (own == _lastInCell.size())
         _lastInCell.push_back(None);
-    _formerInCell.push_back(std::exchange(_lastInCell[cell], number));
+    std::uint32_t found = FindIn(own, point);
+    const QRTMathPointf low = GetCell(point, -_tolerance), high = GetCell(point, _tolerance);
+    for (int corner = 0; found == None && low != high && corner < 8; ++corner) {
+        const std::uint32_t cell =
+            _cells.FindKnown({corner & 1 ? high.x : low.x, corner & 2 ? high.y : low.y, corner & 4 ? high.z : low.z});
+        if (cell != None && cell != own)
+            found = FindIn(cell, point);
+    }
+    if (found != None)
+        return found;
+    const auto number = static_cast<std::uint32_t>(_points.size());
     _points.push_back(point);
+    _formerInCell.push_back(std::exchange(_lastInCell[own], number));
     return number;
 }
 

@@ -3,6 +3,7 @@
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
 #include "outlines/PointNumbers.h"
+#include "outlines/TrianglesOfPoints.h"
 #include "primitives3d/compact/TextureTriples.h"
 #include "threads/ForAll.h"
 
@@ -197,23 +198,9 @@ private:
         }
     };
 
-    std::span<const std::uint32_t> GetTrianglesOf(std::uint32_t point) const
-    {
-        return std::span(_lists).subspan(_firsts[point], _firsts[point + 1] - _firsts[point]);
-    }
-
     void ListTriangles()
     {
-        _firsts.assign(_points.size() + 1, 0);
-        for (const Triangle& triangle : _triangles)
-            for (const std::uint32_t point : triangle.points)
-                ++_firsts[point + 1];
-        std::partial_sum(_firsts.begin(), _firsts.end(), _firsts.begin());
-        _lists.resize(3 * _triangles.size());
-        std::vector<std::uint32_t> next(_firsts.begin(), _firsts.end() - 1);
-        for (std::uint32_t t = 0; t < _triangles.size(); ++t)
-            for (const std::uint32_t point : _triangles[t].points)
-                _lists[next[point]++] = t;
+        _trianglesOf.Read(_points.size(), std::span<const Triangle>(_triangles), &Triangle::points);
         _normals.resize(_triangles.size());
         for (std::size_t t = 0; t < _triangles.size(); ++t)
             _normals[t] = GetNormal(_triangles[t].points);
@@ -230,7 +217,7 @@ private:
     void Look(std::uint32_t point, Fan& fan) const
     {
         fan.neighbours.clear();
-        for (const std::uint32_t t : GetTrianglesOf(point))
+        for (const std::uint32_t t : _trianglesOf[point])
             for (const std::uint32_t other : _triangles[t].points) {
                 if (other == point)
                     continue;
@@ -241,7 +228,7 @@ private:
                     ++known->triangles;
             }
         fan.borderCount = static_cast<int>(std::ranges::count(fan.neighbours, 1, &Neighbour::triangles));
-        const int expected = static_cast<int>(GetTrianglesOf(point).size()) + (fan.borderCount ? 1 : 0);
+        const int expected = static_cast<int>(_trianglesOf[point].size()) + (fan.borderCount ? 1 : 0);
         fan.isManifold = (fan.borderCount == 0 || fan.borderCount == 2) &&
                          static_cast<int>(fan.neighbours.size()) == expected &&
                          std::ranges::all_of(fan.neighbours, [](Neighbour n) { return n.triangles <= 2; });
@@ -253,12 +240,12 @@ private:
         int common = 0;
         for (const Neighbour neighbour : fan.neighbours)
             if (neighbour.point != target)
-                for (const std::uint32_t t : GetTrianglesOf(neighbour.point))
+                for (const std::uint32_t t : _trianglesOf[neighbour.point])
                     if (_triangles[t].Find(target) >= 0) {
                         ++common;
                         break;
                     }
-        return common != (fan.IsBorder(target) ? 1 : 2) || GetTrianglesOf(point).size() < 2;
+        return common != (fan.IsBorder(target) ? 1 : 2) || _trianglesOf[point].size() < 2;
     }
 
     /// The greatest height between the fan round a point and the one that comes in its place. It lies at the point, or where
@@ -266,7 +253,7 @@ private:
     float GetHeight(std::uint32_t point, std::uint32_t target, const Fan& fan) const
     {
         Vector normal;
-        const auto triangles = GetTrianglesOf(point);
+        const auto triangles = _trianglesOf[point];
         for (const std::uint32_t t : triangles)
             normal += _normals[t];
         const float length = GetLength(normal);
@@ -318,7 +305,7 @@ private:
     float GetFoldShift(std::uint32_t point, std::uint32_t target, const Fan& fan, float shift) const
     {
         constexpr float Flat = 0.9f; // cosine
-        const auto triangles = GetTrianglesOf(point);
+        const auto triangles = _trianglesOf[point];
         if (std::ranges::all_of(triangles, [&](auto t) { return _normals[t] * _normals[triangles[0]] > Flat; }))
             return shift;
         // From the surface round the point, or from the one that comes in its place
@@ -374,7 +361,7 @@ private:
             if (found.ways[i].from == vertex)
                 return found.ways[i].to;
         std::uint32_t best = found.ways[0].to;
-        for (const std::uint32_t t : GetTrianglesOf(found.target)) {
+        for (const std::uint32_t t : _trianglesOf[found.target]) {
             const std::uint32_t other = _triangles[t].vertices[_triangles[t].Find(found.target)];
             if (_vertexNormals[other] * _vertexNormals[vertex] > _vertexNormals[best] * _vertexNormals[vertex])
                 best = other;
@@ -385,7 +372,7 @@ private:
     {
         Ways found;
         found.target = target;
-        for (const std::uint32_t t : GetTrianglesOf(point))
+        for (const std::uint32_t t : _trianglesOf[point])
             if (const int corner = _triangles[t].Find(target); corner >= 0 && found.count < found.ways.size())
                 found.ways[found.count++] = {_triangles[t].vertices[_triangles[t].Find(point)],
                                              _triangles[t].vertices[corner]};
@@ -406,7 +393,7 @@ private:
     {
         const Ways ways = FindWays(point, target);
         float shift = 0;
-        for (const std::uint32_t t : GetTrianglesOf(point)) {
+        for (const std::uint32_t t : _trianglesOf[point]) {
             std::array<std::uint32_t, 3> moved = _triangles[t].points;
             std::ranges::replace(moved, point, target);
             if (_triangles[t].Find(target) >= 0 || !IsMislit(_triangles[t], _normals[t], GetNormal(moved), point, ways))
@@ -424,7 +411,7 @@ private:
             return 0;
         const Ways ways = FindWays(point, target);
         float shift = 0;
-        for (const std::uint32_t t : GetTrianglesOf(point)) {
+        for (const std::uint32_t t : _trianglesOf[point]) {
             const Triangle& triangle = _triangles[t];
             if (triangle.Find(target) >= 0)
                 continue;
@@ -445,7 +432,7 @@ private:
     Plan MakePlan(std::uint32_t point, Fan& fan)
     {
         constexpr std::size_t MostTriangles = 128; // the middle of a disc stays until its rim is coarser
-        const std::size_t count = GetTrianglesOf(point).size();
+        const std::size_t count = _trianglesOf[point].size();
         if (count == 0 || count > MostTriangles)
             return {Never, None, Plan::Known};
         Look(point, fan);
@@ -465,7 +452,7 @@ private:
                 continue;
             const Vector way = _points[neighbour.point] - _points[point];
             float distance = 0;
-            for (const std::uint32_t t : GetTrianglesOf(point))
+            for (const std::uint32_t t : _trianglesOf[point])
                 distance = std::max(distance, std::abs(way * _normals[t]));
             distance += 1e-3f * GetLength(way); // of equal ones the nearer
             Candidate candidate{distance, neighbour.point};
@@ -543,7 +530,7 @@ private:
 
     std::size_t TakeOut(std::uint32_t point, const Plan& plan, std::vector<bool>& isGone)
     {
-        const auto triangles = GetTrianglesOf(point);
+        const auto triangles = _trianglesOf[point];
         float error = 0;
         for (const std::uint32_t t : triangles)
             error = std::max(error, _triangles[t].error);
@@ -574,7 +561,7 @@ private:
     std::vector<QRTMathPointf> _points;
     std::vector<std::uint32_t> _names; // of the points, in the whole mesh
     std::vector<Plan> _plans;
-    std::vector<std::uint32_t> _firsts, _lists; // the triangles of each point
+    TrianglesOfPoints _trianglesOf;
 };
 
 /// Marks the points that triangles of several pieces hold; answers how many there are.

@@ -1,5 +1,6 @@
 #include "tessellation/QRTVizUV3DRep.h"
 
+#include "geometry/PointRounding.h"
 #include "looks/QRTMappingOperator.h"
 #include "outlines/EdgeTable.h"
 #include "outlines/PointNumbers.h"
@@ -190,7 +191,8 @@ void QRTVizUV3DRep::JoinFaces()
         bool hasEdge;
         Rim rim; // with the tangents of the edge
     };
-    PointNumbers points;
+    const std::size_t floatCount = std::size_t{FloatsOfVertex} * buffer->GetNumberOfVertices();
+    PlaceNumbers points(GetRoundingOfPoints({buffer->GetVertices(), floatCount}));
     const auto getNormal = [&](const Side& side, int end) {
         const float* const normal = side.face->GetNormal();
         const bool hasOwn = !normal && buffer->GetNormals() && side.rim.vertices[end] < buffer->GetNumberOfNormals();
@@ -202,7 +204,7 @@ void QRTVizUV3DRep::JoinFaces()
     const auto getTangents = [&](const Side& a, const Side& b) -> std::optional<std::array<QRTMathVectorf, 2>> {
         constexpr float Straight = 1e-4f;
         std::array<QRTMathVectorf, 2> tangents;
-        QRTMathVectorf chord = points[a.places[1]] - points[a.places[0]];
+        QRTMathVectorf chord = points.GetAll()[a.places[1]] - points.GetAll()[a.places[0]];
         chord.Normalize();
         bool isStraight = true;
         for (const int end : {0, 1}) {
@@ -234,7 +236,8 @@ void QRTVizUV3DRep::JoinFaces()
                 std::swap(places[0], places[1]);
                 Turn(rim);
             }
-            sides.push_back({places, face, hasEdge, rim});
+            if (places[0] != places[1])
+                sides.push_back({places, face, hasEdge, rim});
         }
     }
     std::ranges::sort(sides, {}, &Side::places);

@@ -3,6 +3,7 @@
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
 #include "outlines/EdgeTable.h"
+#include "outlines/TrianglesOfPoints.h"
 #include "tessellation/Decimation.h"
 #include "tessellation/MeetingNormals.h"
 
@@ -65,7 +66,7 @@ public:
             if (corner.point == None) {
                 corner.point = joiner.Find(QRTMathPointf(mesh.vertices + place));
                 if (corner.point == _points.size())
-                    _points.push_back({joiner.GetAll()[corner.point], {}, {}, {}});
+                    _points.push_back({joiner.GetAll()[corner.point], {}, {}});
                 Point& point = _points[corner.point];
                 if (_withTextures)
                     corner.texture = point.textures.Add(Vector(mesh.textureCoordinates + place), SameVertex);
@@ -79,11 +80,10 @@ public:
             const std::array points{entered[0].point, entered[1].point, entered[2].point};
             if (points[0] == points[1] || points[1] == points[2] || points[2] == points[0])
                 return;
-            for (const std::uint32_t point : points)
-                _points[point].triangles.push_back(static_cast<std::uint32_t>(_triangles.size()));
             _triangles.push_back(
                 {points, {entered[0].texture, entered[1].texture, entered[2].texture}, {}, {None, None, None}});
         });
+        _trianglesOf.Read(_points.size(), std::span<const Triangle>(_triangles), &Triangle::points);
         for (Triangle& triangle : _triangles)
             ChooseNormals(triangle);
         FindNeighbours(joiner.GetAll());
@@ -95,7 +95,7 @@ public:
             if (!_triangles[t].isUsed)
                 WriteStrip(t);
         for (std::uint32_t point = 0; point < _points.size(); ++point)
-            if (_points[point].triangles.size() >= LeastTriangles)
+            if (_trianglesOf[point].size() >= LeastTriangles)
                 WriteFans(point);
         for (const Triangle& triangle : _triangles)
             for (int corner = 0; corner < 3 && !triangle.isUsed; ++corner)
@@ -126,7 +126,6 @@ private:
         QRTMathPointf position;
         MeetingNormals normals;
         MeetingNormals textures; // the coordinates here: several where a texture ends, or meets itself
-        std::vector<std::uint32_t> triangles;
     };
     struct Triangle
     {
@@ -282,7 +281,7 @@ private:
 
     void WriteFans(std::uint32_t centre)
     {
-        for (const std::uint32_t seed : _points[centre].triangles) {
+        for (const std::uint32_t seed : _trianglesOf[centre]) {
             if (_triangles[seed].isUsed)
                 continue;
             const int corner = _triangles[seed].Find(centre);
@@ -317,6 +316,7 @@ private:
     const bool _withTextures;
     std::vector<Point> _points;
     std::vector<Triangle> _triangles;
+    TrianglesOfPoints _trianglesOf;
     std::uint32_t _rowCount = 0;
 
     std::vector<float> _vertices, _normals, _textures;

@@ -2,6 +2,7 @@
 #include "mathematics/QRTMathConstants.h"
 #include "outlines/EdgeTable.h"
 #include "outlines/PointNumbers.h"
+#include "outlines/TrianglesOfPoints.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
@@ -30,12 +31,10 @@
 #include <array>
 #include <cmath>
 #include <cstring>
-#include <functional>
 #include <memory>
 #include <numbers>
 #include <span>
 #include <unordered_map>
-#include <unordered_set>
 
 using namespace QRTInternal;
 
@@ -220,21 +219,13 @@ private:
     };
     struct Triangle
     {
-        const QRTViz3DFace* face;
+        const QRTVizUV3DFace* face;
         std::array<unsigned, 3> vertices;
     };
     struct EndOfSide // of which the triangles along it tell one or none
     {
         QRTMathVector tangent; // of the curve in which they meet
         QRTMathVector normal;  // where they are smooth, or one is alone
-    };
-    using PlaceInFace = std::pair<const QRTVizUV3DFace*, std::uint32_t>;
-    struct HashPlace
-    {
-        std::size_t operator()(const PlaceInFace& place) const
-        {
-            return std::hash<const void*>()(place.first) ^ std::size_t{place.second} * 0x9E3779B97F4A7C15u;
-        }
     };
 
     QRTViz3DFace* GetCompact(int i) const;
@@ -245,11 +236,12 @@ private:
     std::vector<unsigned> GetVertices(QRT3DEdgeGP& edge) const;
     void ReadEdge(QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet* look);
     QRTVizUV3DLine* MakeWire(QRT3DLineGP& line);
-    void ReadSeams(const QRTVizUV3DFace& face, const std::vector<unsigned>& corners);
+    void FindPlaces();
     QRTVizUV3DFace* FindFace(const QRT3DBoundingGP* face) const;
+    std::array<std::uint32_t, 3> GetPlaces(const Triangle& triangle) const;
+    const unsigned* FindVertex(const Triangle& triangle, std::uint32_t place) const;
     std::vector<unsigned> GetNumbersIn(const QRTVizUV3DFace* face, const std::vector<unsigned>& numbers) const;
     QRTMathVectorf GetNormal(const QRTViz3DFace& face, unsigned number) const;
-    QRTMathVectorf GetNormalAt(std::uint32_t place, std::uint32_t triangle) const;
     EndOfSide GetEnd(unsigned at, unsigned towards) const;
     std::vector<MeetingOfFaces> GetMeetings(const std::vector<unsigned>& numbers) const;
     QRTRef<QRTUVGeometry> GetSurface(QRT3DFaceGP& face, const std::vector<unsigned>& corners) const;
@@ -262,10 +254,7 @@ private:
     std::unordered_map<const QRT3DBoundingGP*, QRTVizUV3DFace*> _faces;
     std::vector<std::uint32_t> _places; // of the vertices
     std::vector<Triangle> _triangles;
-    LargeVector<EdgeTable::Edge> _meetings; // of triangles, between places
-    std::unordered_map<PlaceInFace, unsigned, HashPlace> _corners;
-    std::unordered_map<PlaceInFace, std::vector<unsigned>, HashPlace> _seams; // where a face has several vertices
-    std::unordered_set<std::uint64_t> _sidesAtSeams;                          // of triangles, by both vertices
+    TrianglesOfPoints _trianglesAt; // places
     std::array<Set, QRTVizNoGeomType> _sets;
     std::unordered_map<QRTVizUV3DFace*, std::vector<QRTVizUV3DEdge*>> _borders;
 };
@@ -307,25 +296,39 @@ void UVMaker::ReadFaces()
     readCorners(true);
     _buffer = KeepPartsFlat(_buffer.Get(), corners);
     readCorners(false);
+    forEachFace([this](int i, QRTViz3DFace& compact, const std::vector<unsigned>& ofFace) {
+        ReadFace(*_body.GeomFace(i), ofFace, compact.GetNormal(), _body.GeomFaceAttribut(i));
+    });
+    FindPlaces();
+}
 
+/// Vertices stand in one place also where faces were rounded apart.
+void UVMaker::FindPlaces()
+{
     PointNumbers points;
     for (unsigned i = 0; _buffer && i < _buffer->GetNumberOfVertices(); ++i)
         _places.push_back(points.Find(QRTMathPointf(GetVertex(i))));
     std::vector<EdgeTable::Triangle> triangles;
-    forEachFace([&](int, QRTViz3DFace& compact, const std::vector<unsigned>& ofFace) {
-        for (std::size_t i = 0; i < ofFace.size(); i += 3) {
-            const std::array vertices{ofFace[i], ofFace[i + 1], ofFace[i + 2]};
-            _triangles.push_back({&compact, vertices});
-            triangles.push_back({_places[vertices[0]], _places[vertices[1]], _places[vertices[2]]});
-        }
-    });
-    EdgeTable table(points.GetAll(), triangles);
-    for (std::uint32_t& place : _places)
-        place = table.GetJoined().empty() ? place : table.GetJoined()[place];
-    _meetings = table.TakeEdges();
-    forEachFace([this](int i, QRTViz3DFace& compact, const std::vector<unsigned>& ofFace) {
-        ReadFace(*_body.GeomFace(i), ofFace, compact.GetNormal(), _body.GeomFaceAttribut(i));
-    });
+    for (const Triangle& triangle : _triangles)
+        triangles.push_back(GetPlaces(triangle));
+    if (const EdgeTable table(points.GetAll(), triangles); !table.GetJoined().empty())
+        for (std::uint32_t& place : _places)
+            place = table.GetJoined()[place];
+    _trianglesAt.Read(points.GetAll().size(), std::span<const Triangle>(_triangles),
+                      [this](const Triangle& triangle) { return GetPlaces(triangle); });
+}
+
+std::array<std::uint32_t, 3> UVMaker::GetPlaces(const Triangle& triangle) const
+{
+    const auto& [a, b, c] = triangle.vertices;
+    return {_places[a], _places[b], _places[c]};
+}
+
+/// Null: none of its vertices stands there.
+const unsigned* UVMaker::FindVertex(const Triangle& triangle, std::uint32_t place) const
+{
+    const auto found = std::ranges::find(triangle.vertices, place, [this](unsigned vertex) { return _places[vertex]; });
+    return found != triangle.vertices.end() ? &*found : nullptr;
 }
 
 void UVMaker::ReadFace(QRT3DFaceGP& face, const std::vector<unsigned>& corners, const float* normal,
@@ -338,7 +341,8 @@ void UVMaker::ReadFace(QRT3DFaceGP& face, const std::vector<unsigned>& corners, 
     refinable->SetId(face.GetGeometricModelId());
     _faces[&face] = refinable;
     _sets[QRTVizFaces].Add(refinable, look);
-    ReadSeams(*refinable, corners);
+    for (std::size_t i = 0; i < corners.size(); i += 3)
+        _triangles.push_back({refinable, {corners[i], corners[i + 1], corners[i + 2]}});
 
     const float* const normals = normal ? nullptr : _buffer->GetNormals();
     for (std::size_t i = 0; normals && i < corners.size(); ++i) {
@@ -348,31 +352,6 @@ void UVMaker::ReadFace(QRT3DFaceGP& face, const std::vector<unsigned>& corners, 
             if (end < _buffer->GetNumberOfNormals())
                 _deviation =
                     std::max(_deviation, std::abs(way * QRTMathVector(QRTMathVectorf(normals + Dimension * end))));
-    }
-}
-
-static std::uint64_t GetSideKey(unsigned a, unsigned b)
-{
-    return std::uint64_t{std::min(a, b)} << 32 | std::max(a, b);
-}
-
-void UVMaker::ReadSeams(const QRTVizUV3DFace& face, const std::vector<unsigned>& corners)
-{
-    bool hasSeams = false;
-    for (const unsigned corner : corners) {
-        const PlaceInFace place(&face, _places[corner]);
-        const unsigned first = _corners.try_emplace(place, corner).first->second;
-        if (first == corner)
-            continue;
-        hasSeams = true;
-        std::vector<unsigned>& all = _seams.try_emplace(place, 1, first).first->second;
-        if (std::ranges::find(all, corner) == all.end())
-            all.push_back(corner);
-    }
-    for (std::size_t i = 0; hasSeams && i < corners.size(); ++i) {
-        const unsigned from = corners[i], to = corners[i % 3 == 2 ? i - 2 : i + 1];
-        if (_seams.contains({&face, _places[from]}) || _seams.contains({&face, _places[to]}))
-            _sidesAtSeams.insert(GetSideKey(from, to));
     }
 }
 
@@ -453,22 +432,20 @@ QRTVizUV3DFace* UVMaker::FindFace(const QRT3DBoundingGP* face) const
 std::vector<unsigned> UVMaker::GetNumbersIn(const QRTVizUV3DFace* face, const std::vector<unsigned>& numbers) const
 {
     std::vector<unsigned> own;
-    const auto find = [&](std::size_t i) {
-        const PlaceInFace place(face, _places[numbers[i]]);
-        if (const auto seam = _seams.find(place); seam != _seams.end())
-            return std::span<const unsigned>(seam->second);
-        const auto corner = _corners.find(place);
-        return std::span(corner != _corners.end() ? &corner->second : &numbers[i], 1);
-    };
     for (std::size_t i = 0; i < numbers.size(); ++i) {
-        const std::span<const unsigned> here = find(i),
-                                        beside = i > 0 ? std::span<const unsigned>(&own[i - 1], 1) : find(1);
-        const auto isOnSide = [&](unsigned number) {
-            return std::ranges::any_of(
-                beside, [&](unsigned other) { return _sidesAtSeams.contains(GetSideKey(number, other)); });
-        };
-        const auto chosen = here.size() > 1 ? std::ranges::find_if(here, isOnSide) : here.end();
-        own.push_back(chosen != here.end() ? *chosen : here.front());
+        const unsigned* chosen = nullptr;
+        for (const std::uint32_t t : _trianglesAt[_places[numbers[i]]]) {
+            const Triangle& triangle = _triangles[t];
+            if (triangle.face != face)
+                continue;
+            const bool follows = i > 0 ? std::ranges::count(triangle.vertices, own[i - 1]) > 0
+                                       : FindVertex(triangle, _places[numbers[1]]) != nullptr;
+            if (!chosen || follows)
+                chosen = FindVertex(triangle, _places[numbers[i]]);
+            if (follows)
+                break;
+        }
+        own.push_back(chosen ? *chosen : numbers[i]);
     }
     return own;
 }
@@ -497,27 +474,25 @@ std::vector<unsigned> UVMaker::GetVertices(QRT3DEdgeGP& edge) const
     return numbers;
 }
 
-/// 0: it has no corner there.
-QRTMathVectorf UVMaker::GetNormalAt(std::uint32_t place, std::uint32_t triangle) const
-{
-    const auto& [face, vertices] = _triangles[triangle];
-    const auto corner = std::ranges::find(vertices, place, [this](unsigned vertex) { return _places[vertex]; });
-    return corner != vertices.end() ? GetNormal(*face, *corner) : QRTMathVectorf();
-}
-
+/// By all triangles along the side, whichever faces the edge knows.
 UVMaker::EndOfSide UVMaker::GetEnd(unsigned at, unsigned towards) const
 {
     constexpr double Smooth = 0.01; // the sine between faces that don't tell where they meet
-    const std::uint32_t place = _places[at], next = _places[towards];
-    const std::array ends{std::min(place, next), std::max(place, next)};
-    const auto here = std::ranges::equal_range(_meetings, ends, {}, &EdgeTable::Edge::ends);
-    if (here.size() != 1)
+    std::array<QRTMathVector, 2> normals;
+    std::size_t count = 0;
+    for (const std::uint32_t t : _trianglesAt[_places[at]]) {
+        const Triangle& triangle = _triangles[t];
+        if (!FindVertex(triangle, _places[towards]))
+            continue;
+        if (count == normals.size())
+            return {};
+        normals[count++] = QRTMathVector(GetNormal(*triangle.face, *FindVertex(triangle, _places[at])));
+    }
+    if (count == 0)
         return {};
-    const EdgeTable::Edge& meeting = here.front();
-    const QRTMathVector normal(GetNormalAt(place, meeting.triangles[0]));
-    QRTMathVector tangent = normal ^ QRTMathVector(GetNormalAt(place, meeting.triangles[!meeting.IsBorder()]));
+    QRTMathVector tangent = normals[0] ^ normals[count - 1];
     if (tangent.Length() < Smooth)
-        return {{}, normal};
+        return {{}, normals[0]};
     tangent.Normalize();
     return {tangent * (PointAt(GetVertex(towards)) - PointAt(GetVertex(at))) < 0 ? -tangent : tangent, {}};
 }

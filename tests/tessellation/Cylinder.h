@@ -15,9 +15,9 @@ inline constexpr float Radius = 10, Height = 20;
 
 /// A closed cylinder in few sides, whose faces and edges say what they are if asked to. At a seam each face has two vertices in
 /// one place. Below `lowest`, in parts of the radius, it is cut off flat. Caps needn't know the
-/// edges.
+/// edges, and may have been rounded apart from the round face.
 inline QRTSurfacicRep* MakeCylinder(int sideCount, bool isMeasurable, bool hasSeam = false, bool hasEdges = true,
-                                    float lowest = -1, bool isEdgeOfCaps = true)
+                                    float lowest = -1, bool isEdgeOfCaps = true, float rounding = 0)
 {
     constexpr char Copies = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
     auto* const body = QRTSurfacicRep::CreateRep();
@@ -31,7 +31,7 @@ inline QRTSurfacicRep* MakeCylinder(int sideCount, bool isMeasurable, bool hasSe
             const float point[] = {Radius * x, Radius * std::max(y, lowest), z};
             points.insert(points.end(), point, point + 3);
             normals.insert(normals.end(), {x, y, 0});
-            caps[z > 0].insert(caps[z > 0].end(), point, point + 3);
+            caps[z > 0].insert(caps[z > 0].end(), {point[0], point[1], z + rounding});
         }
         const int a = 6 * i, b = 6 * ((i + 1) % columnCount);
         rims[0].push_back(a);

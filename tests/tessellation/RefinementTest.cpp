@@ -36,6 +36,7 @@
 #include <functional>
 #include <map>
 #include <numbers>
+#include <set>
 
 using namespace QRTInternal;
 
@@ -424,6 +425,26 @@ TEST(RefinedBodies, StayClosedAndComeNearTheirShape)
         EXPECT_EQ(copy.strayEdges, 0);
         EXPECT_LT(copy.mesh.greatestError, 0.001f);
         EXPECT_GT(copy.mesh.triangleCount, 200u);
+        rep->Destroy();
+        body->Destroy();
+    }
+}
+
+TEST(RefinedBodies, AreCutAlikeWhereFacesWereRoundedApart)
+{
+    constexpr float Rounding = 1e-5f;
+    for (const bool hasEdges : {true, false}) {
+        QRTSurfacicRep* const body = MakeCylinder(12, false, false, hasEdges, -1, true, Rounding);
+        auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
+        ASSERT_TRUE(rep);
+        const Mesh mesh = Refine(*rep, {11, 0, 10});
+        std::set<Mesh::Point> rims[2]; // of the round face, and of the caps
+        for (const auto& [side, count] : mesh.sides)
+            for (const Mesh::Point& point : {side.first, side.second})
+                if (std::hypot(point[0], point[1]) > 0.9f * Radius && (point[2] < 1 || point[2] > Height - 1))
+                    rims[point[2] != 0 && point[2] != Height].insert({point[0], point[1], std::round(point[2])});
+        EXPECT_GT(rims[0].size(), 24u) << hasEdges;
+        EXPECT_EQ(rims[0], rims[1]) << hasEdges;
         rep->Destroy();
         body->Destroy();
     }
