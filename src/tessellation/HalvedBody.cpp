@@ -1,6 +1,7 @@
 #include "tessellation/HalvedBody.h"
 
 #include "basics/QRTVizMetaClass.h"
+#include "geometry/PointRounding.h"
 #include "outlines/PointNumbers.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/compact/PackedIndices.h"
@@ -38,7 +39,7 @@ HalvedBody::HalvedBody(QRTVizUV3DRep& body) : _body(body), _buffer(*body.GetVert
     for (std::size_t i = 0; _buffer.GetNormals() && i < count; ++i)
         _normals.push_back(i < _buffer.GetNumberOfNormals() ? QRTMathVectorf(_buffer.GetNormals() + Dimension * i)
                                                             : QRTMathVectorf());
-    const VerticesByPoint places(_buffer.GetVertices(), count);
+    PlaceNumbers places(GetRoundingOfPoints({_buffer.GetVertices(), Dimension * count}));
     for (const QRTMathPointf& point : _points)
         _places.push_back(places.Find(point));
     ForEachPrimitive(body, [&](QRTVizPrimitive& primitive) {

@@ -82,7 +82,7 @@ private:
 
     const QRTVizVertexBuffer& _buffer;
     std::vector<std::array<unsigned, 2>> _parents; // of the new vertices
-    std::vector<unsigned> _places;                 // of each vertex: the first one that stands there
+    std::vector<unsigned> _places;                 // of each vertex: one for all that stand there
 
     std::unordered_map<std::uint64_t, Side> _sides;       // by the places of their ends
     std::unordered_map<std::uint64_t, unsigned> _middles; // by the vertices

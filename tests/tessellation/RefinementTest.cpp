@@ -36,7 +36,6 @@
 #include <functional>
 #include <map>
 #include <numbers>
-#include <set>
 
 using namespace QRTInternal;
 
@@ -433,18 +432,25 @@ TEST(RefinedBodies, StayClosedAndComeNearTheirShape)
 TEST(RefinedBodies, AreCutAlikeWhereFacesWereRoundedApart)
 {
     constexpr float Rounding = 1e-5f;
+    const auto countCracks = [](const Mesh& mesh) {
+        const auto join = [](Mesh::Point point) {
+            point[2] = std::round(point[2] * 1000) / 1000;
+            return point;
+        };
+        Mesh joined;
+        for (const auto& [side, count] : mesh.sides)
+            joined.sides[{join(side.first), join(side.second)}] += count;
+        return joined.CountOpenSides();
+    };
     for (const bool hasEdges : {true, false}) {
         QRTSurfacicRep* const body = MakeCylinder(12, false, false, hasEdges, -1, true, Rounding);
         auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
         ASSERT_TRUE(rep);
         const Mesh mesh = Refine(*rep, {11, 0, 10});
-        std::set<Mesh::Point> rims[2]; // of the round face, and of the caps
-        for (const auto& [side, count] : mesh.sides)
-            for (const Mesh::Point& point : {side.first, side.second})
-                if (std::hypot(point[0], point[1]) > 0.9f * Radius && (point[2] < 1 || point[2] > Height - 1))
-                    rims[point[2] != 0 && point[2] != Height].insert({point[0], point[1], std::round(point[2])});
-        EXPECT_GT(rims[0].size(), 24u) << hasEdges;
-        EXPECT_EQ(rims[0], rims[1]) << hasEdges;
+        EXPECT_GT(mesh.triangleCount, 100u) << hasEdges;
+        EXPECT_EQ(countCracks(mesh), 0u) << hasEdges;
+        rep->SetBoundingElement({{0, 0, Height / 2}, 15, 0});
+        EXPECT_EQ(countCracks(Copy(*rep).mesh), 0u) << "as files keep it, " << hasEdges;
         rep->Destroy();
         body->Destroy();
     }
