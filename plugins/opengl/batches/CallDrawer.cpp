@@ -149,10 +149,10 @@ DrawState::Offset CallDrawer::GetOffset() const
 {
     constexpr float Ahead = -1.f / 64;
     if (_manner.AreSurfacesAhead())
-        return {Ahead, 0, -_manner.mostOffset};
-    if (_manner.offsetFactor == 0 && _manner.offsetUnits == 0)
+        return {Ahead, 0, -_manner.filled.mostOffset};
+    if (_manner.filled.offsetFactor == 0 && _manner.filled.offsetUnits == 0)
         return {};
-    return {_manner.offsetFactor, _manner.offsetUnits, _manner.mostOffset};
+    return {_manner.filled.offsetFactor, _manner.filled.offsetUnits, _manner.filled.mostOffset};
 }
 
 /// Nothing in it depends on the call before.
@@ -164,26 +164,26 @@ DrawState CallDrawer::GetState(const Call& call, std::uint32_t kind) const
     DrawState state = _manner.state;
     state.isCutOff = ProgramKind::ClipsAtCut(kind);
     if (isSurface)
-        state.filling = look.filling != GL_FILL ? look.filling : _manner.filling;
+        state.filling = look.filling != GL_FILL ? look.filling : _manner.filled.filling;
     const bool isFilled = state.filling == GL_FILL;
     // Of two wires in one place that of the flatter face wins
     const bool isOffsetNow = _manner.surfaces != Surfaces::TellPlanes || !isFilled;
     const bool keepsPlace = look.isCutFace && _manner.AreSurfacesAhead(); // its order tells who is ahead
-    if (isSurface && isOffsetNow && !keepsPlace && (isFilled || !_manner.areWiresOnFaces))
+    if (isSurface && isOffsetNow && !keepsPlace && (isFilled || !_manner.filled.areWiresOnFaces))
         state.offset = GetOffset();
     if (!isFilled)
-        state.lineWidth = _manner.wireWidth;
+        state.lineWidth = _manner.filled.wireWidth;
     if (_manner.areMarksOnTop && kind & (ProgramKind::Symbols | ProgramKind::Pixels))
         state.depth.isWritten = true;
-    if (_manner.tellsFaces && mode == GL_LINES) // they lie over glass
+    if (_manner.lines.tellFaces && mode == GL_LINES) // they lie over glass
         state.stencil.mark = AllBits - UnderGlass;
     if (look.fading != Look().fading && !_manner.isSeenThrough) {
         state.blending.targets = 1;
         state.depth.isWritten = false; // it hides no thinner one in its place
     }
-    if (_manner.fadingWidth > 0 && IsFading(call))
+    if (_manner.lines.fadingWidth > 0 && IsFading(call))
         state.stencil.mark |= FadingEdge;
-    if (!isSurface && _manner.isSeenThrough && !_manner.showsColours) // a line that shows among what only hides
+    if (!isSurface && _manner.isSeenThrough && !_manner.filled.showColours) // a line that shows among what only hides
         state.channels[0] = DrawState::AllChannels;
     return state;
 }
@@ -217,7 +217,7 @@ bool CallDrawer::IsMark(const Call& call) const
 
 bool CallDrawer::IsFading(const Call& call) const
 {
-    return IsLine(call) && !IsBodyLine(call) && _stage.GetLook(call.look).width <= _manner.fadingWidth;
+    return IsLine(call) && !IsBodyLine(call) && _stage.GetLook(call.look).width <= _manner.lines.fadingWidth;
 }
 
 /// The program that the call needs. False: it isn't seen now.
@@ -228,19 +228,19 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t more, std::uint32_t& k
     const Look& look = _stage.GetLook(call.look);
     const bool isSurface = mode == GL_TRIANGLES;
     const bool isLitSurface =
-        isSurface && look.kind & ProgramKind::Lit && (_manner.showsColours || _manner.shownInstead);
+        isSurface && look.kind & ProgramKind::Lit && (_manner.filled.showColours || _manner.shownInstead);
     constexpr std::uint32_t Pictures = ProgramKind::Textured | ProgramKind::MadeCoordinates;
-    const bool isParted = _manner.pixels != Pass::Pixels::All && !_manner.shownInstead && IsParted(call);
+    const bool isParted = _manner.pass.pixels != Pass::Pixels::All && !_manner.shownInstead && IsParted(call);
     if (more == ProgramKind::Parted && !isParted)
         return false;
     kind = look.kind | _manner.viewKind | (isParted ? std::uint32_t{ProgramKind::Parted} : 0);
-    if (isParted && _manner.hasBorders)
+    if (isParted && _manner.pass.hasBorders)
         kind |= ProgramKind::Bordered;
     if (_manner.surfaces == Surfaces::TellPlanes)
         kind |= ProgramKind::TellsPlane;
     if (isLitSurface)
         kind |= more;
-    else if (_manner.drawn == Pass::Drawn::Backs ||
+    else if (_manner.pass.drawn == Pass::Drawn::Backs ||
              (_manner.shownInstead && !(_manner.shownInstead == ProgramKind::Normals && IsBodyLine(call))))
         return false;
     else if (isSurface && !(kind & ProgramKind::Pixels)) {
@@ -253,19 +253,19 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t more, std::uint32_t& k
         kind &= ~Pictures;
     kind |= _manner.shownInstead;
     if (kind & ProgramKind::Outline)
-        kind |= _manner.outlineKind;
+        kind |= _manner.faces.outlineKind;
     if (mode == GL_LINES)
-        kind |= _manner.lineKind;
+        kind |= _manner.faces.lineKind;
     else if (kind & (ProgramKind::Symbols | ProgramKind::Pixels))
-        kind |= _manner.markKind;
-    if (!_manner.markKind && (kind & ProgramKind::Head) == ProgramKind::Head) // nobody knows the faces
+        kind |= _manner.faces.markKind;
+    if (!_manner.faces.markKind && (kind & ProgramKind::Head) == ProgramKind::Head) // nobody knows the faces
         kind &= ~std::uint32_t{ProgramKind::Head};
-    if (mode == GL_LINES &&
-        (_manner.joinsLines || _manner.coversBlurred || look.width > Look::Wide || look.pattern != Look::Solid))
+    if (mode == GL_LINES && (_manner.lines.areJoined || _manner.lines.coverBlurred || look.width > Look::Wide ||
+                             look.pattern != Look::Solid))
         kind |= ProgramKind::Pen;
     constexpr float WideOutline = 2.8f; // they step aside
     const float wide = kind & ProgramKind::Outline ? WideOutline : Look::Wide;
-    if (mode == GL_LINES && look.width <= wide && !_manner.coversBlurred) {
+    if (mode == GL_LINES && look.width <= wide && !_manner.lines.coverBlurred) {
         if (kind & ProgramKind::OnFaces)
             kind |= ProgramKind::UnderFaces;
         kind &= ~std::uint32_t{ProgramKind::OnFaces};
@@ -289,7 +289,7 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t more, std::uint32_t& k
 void CallDrawer::Draw(const Call& call, std::uint32_t more)
 {
     if (call.kind == Call::Other) {
-        if (_manner.drawn != Pass::Drawn::Backs && more != ProgramKind::Parted && !_manner.shownInstead) {
+        if (_manner.pass.drawn != Pass::Drawn::Backs && more != ProgramKind::Parted && !_manner.shownInstead) {
             DrawState state = _manner.state;
             if (_manner.surfaces == Surfaces::TellPlanes) // which others don't know
                 state.channels[1] = state.channels[2] = 0;
@@ -305,7 +305,7 @@ void CallDrawer::Draw(const Call& call, std::uint32_t more)
         return;
     constexpr std::uint32_t HiddenRod = ProgramKind::LitLine | ProgramKind::UnderFaces;
     constexpr std::uint32_t Others = ProgramKind::Cut | ProgramKind::Fenced | ProgramKind::Textured | ProgramKind::Pen;
-    if (_manner.sortsBodyLines && (kind & (HiddenRod | Others)) == HiddenRod) {
+    if (_manner.lines.areRodsSorted && (kind & (HiddenRod | Others)) == HiddenRod) {
         kind |= ProgramKind::SortedLine;
         DrawAs(kind & ~ProgramKind::UnderFaces, call, more);
     }
@@ -319,23 +319,23 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t more
         return;
     const Look& look = _stage.GetLook(call.look);
     if (_applied.program != &program || _applied.look != call.look)
-        program.Apply(look, kind, _manner.coversBlurred ? 1 : 0);
+        program.Apply(look, kind, _manner.lines.coverBlurred ? 1 : 0);
     _applied.program = &program;
     _applied.look = call.look;
     if ((kind & ProgramKind::Parted) == ProgramKind::Parted)
-        glUniform1i(program.showsOpaque, more == ProgramKind::Parted ? static_cast<GLint>(_manner.pixels) : 0);
+        glUniform1i(program.showsOpaque, more == ProgramKind::Parted ? static_cast<GLint>(_manner.pass.pixels) : 0);
     if (kind & (ProgramKind::UnderFaces | ProgramKind::OnFaces | ProgramKind::FaceDepths))
-        glUniform3fv(program.facePlace, 1, _manner.GetFacePlace().data());
+        glUniform3fv(program.facePlace, 1, _manner.faces.GetPlace().data());
 
     const DrawState state = GetState(call, kind);
     CardState::Set(state);
     glUniform1i(program.isWire, state.filling != GL_FILL);
     const bool isCut = call.kind == Call::Cut;
     if ((kind & ProgramKind::LitLine) == ProgramKind::LitLine)
-        glUniform1i(program.tellsWidth, _manner.tellsWidths);
-    glUniform1i(program.areHighlightsAlone, _manner.drawn == Pass::Drawn::HighlightedLines);
+        glUniform1i(program.tellsWidth, _manner.lines.tellWidths);
+    glUniform1i(program.areHighlightsAlone, _manner.pass.drawn == Pass::Drawn::HighlightedLines);
     if (kind & ProgramKind::OneSide)
-        glUniform1i(program.shownSide, _manner.drawn == Pass::Drawn::Backs);
+        glUniform1i(program.shownSide, _manner.pass.drawn == Pass::Drawn::Backs);
     if (isCut) {
         DrawPieces(call.pieces, program);
     } else {

@@ -22,44 +22,60 @@ public:
     enum class Surfaces { Offset, TellPlanes, Ahead };
     /// Of the stencil: what glass tinges later; lines that grow faint where they crowd.
     static constexpr GLint UnderGlass = 0x40, FadingEdge = 0x20, AllBits = 0xFF;
+    /// What outlines, other lines, and marks with letters and pictures know of faces: bits of ProgramKind.
+    struct KnownFaces
+    {
+        std::uint32_t outlineKind = 0, lineKind = 0, markKind = 0;
+        float depthPlace[2] = {0, 0}; ///< where their depths were taken, from a pixel's middle …
+        bool haveCuts = false;        ///< … and whether some are those of cuts
+
+        std::array<float, 3> GetPlace() const ///< as IsUnderFace of shaders wants it
+        {
+            return {depthPlace[0], depthPlace[1], static_cast<float>(haveCuts)};
+        }
+    };
+    struct SurfaceManner
+    {
+        GLenum filling = GL_FILL;                ///< of looks that are filled
+        float wireWidth = 1;                     ///< of looks that are not, in pixels
+        bool areWiresOnFaces = false;            ///< they take no offset
+        float offsetFactor = 0, offsetUnits = 0; ///< that surfaces take …
+        float mostOffset = 0;                    ///< … at most
+        bool showColours = true;
+    };
+    struct LineManner
+    {
+        bool areJoined = false;     ///< thin ones are bands, too
+        bool tellFaces = false;     ///< from lines, by UnderGlass
+        float fadingWidth = 0;      ///< of those that are marked by FadingEdge, at most. 0: none
+        bool coverBlurred = false;  ///< others, by a pixel more
+        bool areRodsSorted = false; ///< by NearestDepths, before all faces and others
+        bool tellWidths = false;    ///< rods, see CrowdedLines::BeginRods
+    };
+    struct PassManner
+    {
+        Pass::Drawn drawn = Pass::Drawn::All;
+        Pass::Pixels pixels = Pass::Pixels::All; ///< of cutouts
+        bool hasBorders = false;                 ///< … these are drawn by themselves
+    };
     /// What holds for all calls of a flush.
     struct Manner
     {
         DrawState state;            ///< in which each call is drawn, but for what its look asks
-        bool areMarksOnTop = false; ///< marks and letters hide what is highlighted later
         std::uint32_t viewKind = 0; ///< the bits of ProgramKind that follow from the view
         LightKind light;
         std::uint32_t shownInstead = 0; ///< this kind of program's picture of surfaces, and rods for Normals
-        std::uint32_t outlineKind = 0;  ///< … and from what outlines know of faces
-        std::uint32_t lineKind = 0;     ///< … and other lines
-        std::uint32_t markKind = 0;     ///< … and marks, letters and pictures
-        float depthPlace[2] = {0, 0};   ///< where their depths were taken, from a pixel's middle …
-        bool haveCuts = false;          ///< … and whether some are those of cuts
-        bool sortsBodyLines = false;    ///< by NearestDepths, before all faces and others
-        bool tellsWidths = false;       ///< of the same, see CrowdedLines::BeginRods
-        GLenum filling = GL_FILL;       ///< of looks that are filled
-        float wireWidth = 1;            ///< of looks that are not, in pixels
-        bool areWiresOnFaces = false;   ///< they take no offset
-        bool joinsLines = false;        ///< thin ones are bands, too
+        bool areMarksOnTop = false;     ///< marks and letters hide what is highlighted later
         bool isSeenThrough = false;     ///< perhaps
-        bool tellsFaces = false;        ///< from lines, by UnderGlass
-        float fadingWidth = 0;          ///< of lines that are marked by FadingEdge, at most. 0: none
-        Pass::Drawn drawn = Pass::Drawn::All;
-        Pass::Pixels pixels = Pass::Pixels::All; ///< of cutouts
-        bool hasBorders = false;                 ///< … these are drawn by themselves
-        bool coversBlurred = false;              ///< lines, by a pixel more
-        float offsetFactor = 0, offsetUnits = 0; ///< that surfaces take …
-        float mostOffset = 0;                    ///< … at most
-        bool showsColours = true;                ///< of surfaces
         Surfaces surfaces = Surfaces::Offset;
+        KnownFaces faces;
+        SurfaceManner filled;
+        LineManner lines;
+        PassManner pass;
 
         /// To edges that may lie in the plane of a cut.
-        bool TellsCutLeaves() const { return viewKind & ProgramKind::Cut && lineKind & ProgramKind::UnderFaces; }
+        bool TellsCutLeaves() const { return viewKind & ProgramKind::Cut && faces.lineKind & ProgramKind::UnderFaces; }
         bool AreSurfacesAhead() const { return surfaces == Surfaces::Ahead; }
-        std::array<float, 3> GetFacePlace() const ///< as IsUnderFace of shaders wants it
-        {
-            return {depthPlace[0], depthPlace[1], static_cast<float>(haveCuts)};
-        }
     };
     /// Where the card finds what the stage held: buffers, and the textures that show them.
     struct Staged

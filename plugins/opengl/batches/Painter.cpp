@@ -46,7 +46,7 @@ void Painter::ShowInstead(std::uint32_t kind)
 
 void Painter::ShowColours(bool on)
 {
-    Change(_manner.showsColours, on);
+    Change(_manner.filled.showColours, on);
 }
 
 /// Of several samples a copy holds the first one.
@@ -58,7 +58,7 @@ static void FindDepthPlace(CallDrawer::Manner& manner)
     if (samples > 1)
         glGetMultisamplefv(GL_SAMPLE_POSITION, 0, place);
     for (int i = 0; i < 2; ++i)
-        manner.depthPlace[i] = place[i] - 0.5f;
+        manner.faces.depthPlace[i] = place[i] - 0.5f;
 }
 
 void Painter::ShowFaceDepths(GLuint depths, bool isBehind)
@@ -81,25 +81,26 @@ void Painter::HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveCuts, b
                              : std::uint32_t{ProgramKind::UnderFaces},
                   depths != 0 && !isBehind);
     FindDepthPlace(_manner);
-    _manner.haveCuts = haveCuts;
+    _manner.faces.haveCuts = haveCuts;
     _view.SetLinesApart(areLinesApart);
 }
 
 void Painter::StandOnFaces(GLuint depths)
 {
-    UseFaceDepths(depths, _manner.outlineKind, depths ? std::uint32_t{ProgramKind::OnFaces} : 0, depths != 0);
+    UseFaceDepths(depths, _manner.faces.outlineKind, depths ? std::uint32_t{ProgramKind::OnFaces} : 0, depths != 0);
     FindDepthPlace(_manner);
 }
 
 void Painter::UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint32_t lineKind, bool areUnderMarks)
 {
     const std::uint32_t markKind = areUnderMarks ? std::uint32_t{ProgramKind::OnFaces} : 0;
-    if (outlineKind == _manner.outlineKind && lineKind == _manner.lineKind && markKind == _manner.markKind)
+    if (outlineKind == _manner.faces.outlineKind && lineKind == _manner.faces.lineKind &&
+        markKind == _manner.faces.markKind)
         return;
     Flush();
-    _manner.outlineKind = outlineKind;
-    _manner.lineKind = lineKind;
-    _manner.markKind = markKind;
+    _manner.faces.outlineKind = outlineKind;
+    _manner.faces.lineKind = lineKind;
+    _manner.faces.markKind = markKind;
     BindFaceDepths(depths);
 }
 
@@ -122,18 +123,18 @@ void Painter::KeepOrder(bool keep)
 
 void Painter::SetPolygonOffset(float factor, float units)
 {
-    if (factor == _manner.offsetFactor && units == _manner.offsetUnits)
+    if (factor == _manner.filled.offsetFactor && units == _manner.filled.offsetUnits)
         return;
     Flush();
-    _manner.offsetFactor = factor;
-    _manner.offsetUnits = units;
+    _manner.filled.offsetFactor = factor;
+    _manner.filled.offsetUnits = units;
 }
 
 std::optional<std::array<float, 3>> Painter::GetFacePlace() const
 {
-    if (!(_manner.lineKind & ProgramKind::UnderFaces))
+    if (!(_manner.faces.lineKind & ProgramKind::UnderFaces))
         return {};
-    return _manner.GetFacePlace();
+    return _manner.faces.GetPlace();
 }
 
 void Painter::SetSurfaces(CallDrawer::Surfaces surfaces)
@@ -143,22 +144,22 @@ void Painter::SetSurfaces(CallDrawer::Surfaces surfaces)
 
 void Painter::SetFilling(GLenum filling)
 {
-    Change(_manner.filling, filling);
+    Change(_manner.filled.filling, filling);
 }
 
 void Painter::SetWireWidth(float pixels)
 {
-    Change(_manner.wireWidth, pixels);
+    Change(_manner.filled.wireWidth, pixels);
 }
 
 void Painter::PutWiresOnFaces(bool on)
 {
-    Change(_manner.areWiresOnFaces, on);
+    Change(_manner.filled.areWiresOnFaces, on);
 }
 
 void Painter::JoinLines(bool on)
 {
-    Change(_manner.joinsLines, on);
+    Change(_manner.lines.areJoined, on);
 }
 
 void Painter::ShadeSurfaces(int shadows)
@@ -211,12 +212,12 @@ void Painter::KeepMarksOnTop(bool on)
 
 void Painter::TellFaces(bool on)
 {
-    Change(_manner.tellsFaces, on);
+    Change(_manner.lines.tellFaces, on);
 }
 
 void Painter::MarkFadingEdges(float width)
 {
-    Change(_manner.fadingWidth, width);
+    Change(_manner.lines.fadingWidth, width);
 }
 
 void Painter::StandOnGlass(GLuint depths)
@@ -232,7 +233,7 @@ void Painter::StandOnGlass(GLuint depths)
 
 void Painter::CoverBlurredLines(bool on)
 {
-    Change(_manner.coversBlurred, on);
+    Change(_manner.lines.coverBlurred, on);
 }
 
 void Painter::DrawNext(const Shape& shape, std::uint32_t look, const Instance& instance)
@@ -269,7 +270,7 @@ void Painter::Flush()
         _manner.viewKind = _view.GetKind();
         _manner.light.isOne = GetView().HasOneLight();
         _manner.state = CardState::Get();
-        _manner.mostOffset = LineDepths::GetMostOffset(GetView());
+        _manner.filled.mostOffset = LineDepths::GetMostOffset(GetView());
         const DrawnIn drawnIn(_manner.state); // the last one leaves nothing behind
         _store.Send();
         const CallDrawer::Staged staged = _sent.Send(_stage, _calls, _manner.TellsCutLeaves());
@@ -368,11 +369,11 @@ void Painter::DrawTubes(CallDrawer::Manner manner, const CallDrawer::Staged& sta
     const bool areFading = depths && _facesOfTubes.BeginFading(manner.state.stencil);
     if (depths) {
         BindFaceDepths(depths);
-        manner.lineKind = ProgramKind::UnderFaces;
-        manner.haveCuts = false;
+        manner.faces.lineKind = ProgramKind::UnderFaces;
+        manner.faces.haveCuts = false;
         FindDepthPlace(manner);
-        manner.sortsBodyLines = !_manner.viewKind && !_manner.joinsLines && _facesOfTubes.Sort(depths);
-        manner.tellsWidths = areFading;
+        manner.lines.areRodsSorted = !_manner.viewKind && !_manner.lines.areJoined && _facesOfTubes.Sort(depths);
+        manner.lines.tellWidths = areFading;
     }
     _facesOfTubes.Count(true);
     _drawer.Begin(manner, staged);
@@ -398,15 +399,15 @@ void Painter::TakeCopies(const Pass& pass)
 void Painter::Draw(const Pass& pass, const Found& found, const CallDrawer::Staged& staged)
 {
     CallDrawer::Manner manner = _manner;
-    manner.drawn = pass.drawn;
-    manner.pixels = pass.pixels;
-    manner.hasBorders = pass.pixels == Pass::Pixels::Borders ||
-                        (pass.pixels == Pass::Pixels::Clear && found.hasCutouts && found.hasGlass);
+    manner.pass.drawn = pass.drawn;
+    manner.pass.pixels = pass.pixels;
+    manner.pass.hasBorders = pass.pixels == Pass::Pixels::Borders ||
+                             (pass.pixels == Pass::Pixels::Clear && found.hasCutouts && found.hasGlass);
     if (pass.drawn == Pass::Drawn::Cutouts) {
         manner.state.depth.isWritten = pass.writes.Has(Target::Depth);
         if (!pass.writes.Has(Target::Colour)) {
             manner.state.channels[0] = 0;
-            manner.showsColours = false;
+            manner.filled.showColours = false;
         }
     }
     if (pass.drawn == Pass::Drawn::Tubes)

@@ -101,32 +101,9 @@ ShapeProgram ShapePrograms::Make(const Variant& variant)
     const GLuint name = program.GetName();
     if (!name)
         return known;
-    known.ambient = program.GetPlace("ambient");
-    known.diffuse = program.GetPlace("diffuse");
-    known.specular = program.GetPlace("specular");
-    known.isHighlighted = program.GetPlace("isHighlighted");
-    known.opacity = program.GetPlace("opacity");
-    known.isClosed = program.GetPlace("isClosed");
-    known.pictureRule = program.GetPlace("pictureRule");
-    known.pictureFrame = program.GetPlace("pictureFrame");
-    known.reflects = program.GetPlace("reflects");
-    known.pen = program.GetPlace("pen");
-    known.symbol = program.GetPlace("symbol");
-    known.leafColour = program.GetPlace("leafColour");
-    known.cut = program.GetPlace("cut");
-    known.level = program.GetPlace("level");
-    known.facePlace = program.GetPlace("facePlace");
-    known.showsOpaque = program.GetPlace("showsOpaque");
-    known.isWire = program.GetPlace("isWire");
-    known.areHighlightsAlone = program.GetPlace("areHighlightsAlone");
-    known.shownSide = program.GetPlace("shownSide");
-    known.isPrint = program.GetPlace("isPrint");
-    known.isCutFace = program.GetPlace("isCutFace");
-    known.tellsWidth = program.GetPlace("tellsWidth");
-    known.mostPlaces = program.GetPlace("mostPlaces");
-    known.repeats = program.GetPlace("repeats");
-    known.fading = program.GetPlace("fading");
-    known.isSmoothLetter = program.GetPlace("isSmoothLetter");
+#define FIND_PLACE(name) known.name = program.GetPlace(#name);
+    SHAPE_UNIFORMS(FIND_PLACE)
+#undef FIND_PLACE
     glUseProgram(name);
     glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
     glUniform1i(program.GetPlace("picture"), PictureUnit);

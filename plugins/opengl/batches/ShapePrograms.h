@@ -24,13 +24,21 @@ enum TextureUnit : GLint {
     UnitCount
 };
 
+/// What programs are told, by the names that shaders have for it.
+#define SHAPE_UNIFORMS(NAME)                                                                                           \
+    NAME(ambient)                                                                                                      \
+    NAME(diffuse) NAME(specular) NAME(isHighlighted) NAME(opacity) NAME(isClosed) NAME(isPrint) NAME(isCutFace)        \
+        NAME(isWire) NAME(shownSide) NAME(pictureRule) NAME(pictureFrame) NAME(reflects) NAME(mostPlaces)              \
+            NAME(repeats) NAME(isSmoothLetter) NAME(showsOpaque) NAME(pen) NAME(symbol) NAME(fading) NAME(tellsWidth)  \
+                NAME(areHighlightsAlone) NAME(facePlace) NAME(leafColour) NAME(cut) NAME(level)
+
 /// A program for shapes of one kind, and the places of what it is told.
 struct ShapeProgram
 {
     Program program;
-    GLint ambient, diffuse, specular, isHighlighted, opacity, isClosed, pictureRule, pictureFrame, reflects, pen,
-        symbol, leafColour, cut, level, facePlace, showsOpaque, isWire, areHighlightsAlone, shownSide, isPrint,
-        isCutFace, tellsWidth, mostPlaces, repeats, fading, isSmoothLetter;
+#define PLACE(name) GLint name;
+    SHAPE_UNIFORMS(PLACE)
+#undef PLACE
 
     void Apply(const Look& look, std::uint32_t kind, float widening) const; ///< of lines. And comes into use
 };

@@ -188,23 +188,4 @@ GLuint QRTGLContext::GetWhite()
     return _tools->white;
 }
 
-GLuint QRTGLContext::GetSamplerOfMean()
-{
-    constexpr float Coarsest = 99;
-    if (!_tools->ofMean) {
-        glGenSamplers(1, &_tools->ofMean);
-        glSamplerParameterf(_tools->ofMean, GL_TEXTURE_MIN_LOD, Coarsest);
-        glSamplerParameteri(_tools->ofMean, GL_TEXTURE_MIN_FILTER, GL_NEAREST_MIPMAP_NEAREST);
-    }
-    return _tools->ofMean;
-}
-
-GLuint QRTGLContext::GetSampler(const TextureSampling& sampling)
-{
-    const auto [known, isNew] = _tools->samplers.try_emplace(sampling, 0);
-    if (isNew)
-        known->second = sampling.MakeSampler();
-    return known->second;
-}
-
 } // namespace QRTInternal

@@ -78,19 +78,12 @@ public:
     ImageAtlas& GetImages() { return _tools->images; }
     FarthestDepths& GetFarthestDepths() { return _tools->farthestDepths; }
     GLuint GetWhite(); ///< a texture of one white pixel
-    GLuint GetSampler(const TextureSampling& sampling);
-    GLuint GetSamplerOfMean(); ///< shows the mean of all pixels everywhere
+    Samplers& GetSamplers() { return _tools->samplers; }
 
 private:
     struct Tools
     {
-        ~Tools()
-        {
-            glDeleteTextures(1, &white);
-            glDeleteSamplers(1, &ofMean);
-            for (const auto& [sampling, sampler] : samplers)
-                glDeleteSamplers(1, &sampler);
-        }
+        ~Tools() { glDeleteTextures(1, &white); }
 
         Painter painter;
         SheetPainter sheet{painter};
@@ -106,8 +99,7 @@ private:
         ImageAtlas images;
         FarthestDepths farthestDepths;
         GLuint white = 0;
-        GLuint ofMean = 0;
-        std::map<TextureSampling, GLuint> samplers; ///< one for each way, as long as the context
+        Samplers samplers;
     };
 
     QRTGLContext(QRTVisuContext* partner, QRTNativeDevice* device, std::unique_ptr<CardContext> card);

@@ -1,12 +1,15 @@
 #pragma once
 
 #include "images/QRTTextureTypes.h"
+#include "looks/ViewModes.h"
+#include "opengl/driver/WindowParts.h"
 #include "opengl/leaves/LeafLists.h"
 #include "opengl/meshes/GlyphAtlas.h"
 #include "opengl/meshes/ImageAtlas.h"
 #include "opengl/sections/CutLeaves.h"
 #include "opengl/sheets/SheetPainter.h"
 #include "opengl/streams/PassDrawing.h"
+#include "opengl/streams/ViewPlace.h"
 #include "opengl/surroundings/SurroundingsPainter.h"
 #include "opengl/targets/ShadowOverlay.h"
 #include "renders/QRTDrawRender.h"
@@ -180,7 +183,8 @@ public:
     void BeginSample(::list<QRTViewpoint>& viewpoints) override;
 
 private:
-    static constexpr GLint OfOthers = 0x80; ///< stencil of views that lie over the picture
+    static constexpr int Lines =
+        QRTViewMode::Edges | QRTViewMode::Outlines; ///< where cuts end solids they have a border too
 
     bool IsSeen() const { return GetRenderMode() == Picture || GetRenderMode() == MirroredScene; } ///< what is drawn
     void ShowWire(int stream, bool isWire);
@@ -193,10 +197,16 @@ private:
     ViewFacts GetViewFacts() const;
     StreamContent GetContent(const QRTDisplayList& displayList, QRTVizElementType type) const;
     void DrawGlass(const ::list<QRTPooledDisplayList>& lists);
+    ViewPlace FindPlace(QRTViewpoint& viewpoint);
+    struct Content ///< of the view that is drawn
+    {
+        std::uint64_t thicknesses = 0; ///< of all lines, a bit each
+        bool hasLines = false;         ///< in depth; of reps with a mode of their own where its own shows none
+        bool hasMarks = false;         ///< the same
+        bool hasMarksUnderGlass = false, hasHighlightsUnderGlass = false;
+    };
+    Content FindContent(const QRTViewpoint& viewpoint);
     void ShowWhatTheModeAsks();
-    PixelRectangle GetPartOfPicture() const;
-    bool LiesOverPicture(const QRT3DViewpoint& view) const;
-    bool SharesBackground() const;
     void CoverPart();
     void KeepToOwnPixels(QRTVizElementType type);
     std::optional<ShadowOverlay::Shadow> GetShadow(const QRTDataShadowMapping& data, int light) const;
@@ -257,6 +267,22 @@ private:
         }
         void Forget() { round = 0; }
     };
+    /// What follows from the matrix that made this render.
+    struct Level
+    {
+        Affine own;
+        WayToEye toEye; ///< with all above it
+        bool isToEyeKnown = false;
+        std::uint64_t numberOfCuts = 0; ///< as CutStack tells
+        QRTSectionTree cuts;
+        double hairOfCuts = 0; ///< from a plane, in which pixels may be taken for some on its other side
+        PainterNumber leaf, sheetFrame;
+        bool isLeafCut = false;
+        PainterNumber frameBelow;  ///< the frame that the leaves one level below stand in
+        PainterNumber centerBelow; ///< a leaf in its centre
+
+        void Begin(const Affine& matrix);
+    };
     /// What a stream says only where it changes: it goes on through all levels.
     class PieceDrawer;
     struct Appearance
@@ -266,13 +292,16 @@ private:
         float ambientShare = 0.3f, diffuseShare = 0.8f; ///< the material's, with whatever colour
         QRTMappingFunction mapping{};                   ///< of the texture
         bool hasClearPixels = false;                    ///< that one
-        PainterNumber surfaceLook, lineLook, edgeLook;
+        struct
+        {
+            PainterNumber surface, line, edge;
+        } looks;                             ///< that follow from it
         QRTGraphicAttributeSet edgesOfSolid; ///< in a cut
         bool isWire = false;                 ///< whatever its look says
         // By who isn't among the render's attributes
         bool isLentToLines = false; ///< the colour
         bool isHighlighted = false;
-        bool isSurfaceHighlighted = false;        ///< that of surfaceLook
+        bool isSurfaceHighlighted = false;        ///< that of looks.surface
         bool isBorderAlone = false;               ///< of surfaces that come now: where cuts end them
         std::shared_ptr<PieceDrawer> pieceDrawer; ///< of the stream
         std::vector<std::uint32_t> triangles;     ///< of the polygon that is being drawn
@@ -367,29 +396,14 @@ private:
     std::unique_ptr<Appearance> _ownAppearance; ///< of the first level
     Appearance* _now;
     QRTGLRender* _parent = nullptr;
-    struct
-    {
-        std::uint64_t number = 0; // as CutStack tells
-        QRTSectionTree cuts;
-        double hair = 0; // from a plane, in which pixels may be taken for some on its other side
-    } _cutsHere;
-    std::uint64_t _thicknesses = 0; ///< of all lines in the view, a bit each
-    bool _hasLines = false;         ///< the view, in depth; of reps with a mode of their own where its own shows none
-    bool _hasMarks = false;         ///< the same
-    bool _isArrow = false;          ///< what is drawn now
-    bool _hasMarksUnderGlass = false, _hasHighlightsUnderGlass = false; ///< the view
-
-    Affine _own;             ///< the matrix that made this render
-    mutable WayToEye _toEye; ///< with all above it
-    mutable bool _isToEyeKnown = false;
-    PainterNumber _leaf, _sheetFrame, _leafInEye, _frameInEye;
-    bool _isLeafCut = false;
-    PainterNumber _frameBelow;    ///< the frame that the leaves one level below stand in
-    PainterNumber _centerBelow;   ///< a leaf in its centre
+    mutable Level _level;
+    Content _content;
+    bool _isArrow = false; ///< what is drawn now
+    PainterNumber _leafInEye, _frameInEye;
     std::vector<Border> _borders; ///< one inside the other
     int _mirrorPlane = -1;        ///< of the state machine, while the scene behind a mirror is drawn
     std::optional<std::array<float, 16>> _sceneProjection; ///< of the main view
-    std::vector<PixelRectangle> _parts;                    ///< of the window, that views fill in this picture
+    WindowParts _parts;                                    ///< that views fill in this picture
     bool _keepsToOwnPixels = false;                        ///< in this stream
     bool _areOthersMarked = false;                         ///< before the picture is drawn
     bool _areOthersBehind = false;                         ///< 3D views whose things the main one may leave seen

@@ -69,10 +69,10 @@ void QRTGLRender::ImmediateDraw3DLine(const float* points, int count, int kind, 
         return;
     }
     const std::uint16_t pattern = std::exchange(_now->look.pattern, Look::Solid);
-    _now->lineLook.Forget();
+    _now->looks.line.Forget();
     DrawShape(painter, shape, Drawn::Line);
     _now->look.pattern = pattern;
-    _now->lineLook.Forget();
+    _now->looks.line.Forget();
 }
 
 const std::array<float, 4>& QRTGLRender::GetFrameCenter() const
@@ -84,7 +84,7 @@ const std::array<float, 4>& QRTGLRender::GetFrameCenter() const
 void QRTGLRender::PlaceFromCenter(const float* point, const std::array<float, 4>& center, float* place) const
 {
     for (int i = 0; i < 3; ++i) {
-        const float* const column = _own.columns[i];
+        const float* const column = _level.own.columns[i];
         place[i] = column[0] * point[0] + column[1] * point[1] + column[2] * point[2] + (column[3] - center[i]);
     }
 }
@@ -117,8 +117,8 @@ void QRTGLRender::ImmediateDraw3DMarker(const float* points, int count, QRTSymbo
         return painter.GetStage().AddLeaf(place);
     };
     constexpr std::uint32_t White = ~0u;
-    const Instance instance{(_parent ? _parent->_centerBelow : _centerBelow).Get(painter, addLeaf), GetFrame(painter),
-                            White};
+    const Instance instance{(_parent ? _parent->_level.centerBelow : _level.centerBelow).Get(painter, addLeaf),
+                            GetFrame(painter), White};
     painter.DrawNext(shape, GetLook(painter, Drawn::Line, ProgramKind::Symbols | ProgramKind::Tinted), instance);
 }
 

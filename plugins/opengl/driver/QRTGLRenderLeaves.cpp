@@ -458,7 +458,7 @@ QRTSectionTree::Answer QRTGLRender::AskCuts(const QRTLeafRun& run)
 {
     const QRTSectionTree& cuts = GetCutsHere();
     const auto& [center, radius] = _drawing->GetSections().GetBlocks().GetSphere(run);
-    return cuts.Ask(QRTMathPoint(center), radius + _cutsHere.hair);
+    return cuts.Ask(QRTMathPoint(center), radius + _level.hairOfCuts);
 }
 
 const CutBlocks::Answers& QRTGLRender::AskCutsOfLeaves(const QRTLeafRun& run)

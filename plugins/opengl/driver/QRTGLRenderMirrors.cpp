@@ -213,11 +213,11 @@ void QRTGLRender::MarkBorder(QRT3DMirrorGP& mirror)
     const DrawnIn drawnIn(state);
     _drawing->GetPainter().SetWireWidth(BothSides);
     const GLenum filling = std::exchange(_now->look.filling, GL_LINE);
-    _now->surfaceLook.Forget();
+    _now->looks.surface.Forget();
     Draw3DFace(mirror);
     _drawing->Flush();
     _now->look.filling = filling;
-    _now->surfaceLook.Forget();
+    _now->looks.surface.Forget();
 }
 
 void QRTGLRender::Draw3DMirror(QRT3DMirrorGP& mirror, unsigned)
@@ -272,7 +272,7 @@ void QRTGLRender::Draw3DMirror(QRT3DMirrorGP& mirror, unsigned)
     constexpr std::uint32_t Kind = ProgramKind::Textured | ProgramKind::MadeCoordinates;
     painter.Draw(number, GetLook(painter, Drawn::Surface, Kind), GetInstance(painter));
     _now->look = own;
-    _now->surfaceLook.Forget();
+    _now->looks.surface.Forget();
 }
 
 void QRTGLRender::DrawWithEffect(std::uint32_t number, const QRTGraphicMaterial& effect, bool isHighlighted)

@@ -44,7 +44,7 @@ ClosingStyle QRTGLRender::FindStyleOfCut(bool haveCoordinates)
     style.hasHoles = picture && _now->hasClearPixels;
     if (picture) {
         Look& look = style.look;
-        look.sampler = _picture->GetContext()->GetSamplerOfMean();
+        look.sampler = _picture->GetContext()->GetSamplers().GetOfMean();
         look.mostPlaces = 1;
         look.repeats = {0, 0};
         if (TakesOpacity(look.rule))

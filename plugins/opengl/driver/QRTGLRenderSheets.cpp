@@ -40,7 +40,7 @@ void QRTGLRender::SetSheetLetters(SheetPainter& sheet) const
 
 SheetFrame QRTGLRender::GetSheetFrame() const
 {
-    return {_own, (_parent ? _parent->GetToEye() : _drawing->GetSceneToEye()).GetMatrix()};
+    return {_level.own, (_parent ? _parent->GetToEye() : _drawing->GetSceneToEye()).GetMatrix()};
 }
 
 SheetLook QRTGLRender::GetSheetLook() const
@@ -67,7 +67,7 @@ public:
         sheet.MakeRoom(count);
         render.SetSheetLetters(sheet);
         const std::uint32_t frame =
-            render._sheetFrame.Get(painter, [&] { return sheet.AddFrame(render.GetSheetFrame()); });
+            render._level.sheetFrame.Get(painter, [&] { return sheet.AddFrame(render.GetSheetFrame()); });
         writing = {sheet.AddLook(render.GetSheetLook()), frame};
         records = sheet.Add(count, picture);
     }

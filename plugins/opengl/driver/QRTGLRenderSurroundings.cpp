@@ -53,15 +53,15 @@ void QRTGLRender::DrawInfiniteBackgrounds(const list<QRTVisInfiniteBackground>& 
     _drawing->Flush();
     const auto isPlain = [](const QRTVisInfiniteBackground* each) { return each->GetType() == each->OneColor; };
     const bool hasSky = !std::ranges::all_of(backgrounds, isPlain),
-               coversPicture = hasSky && LiesOverPicture(*_viewpoint3D);
-    if (!hasSky && SharesBackground())
+               coversPicture = hasSky && _parts.IsOverPicture(*_viewpoint3D);
+    if (!hasSky && _parts.SharesBackground(*_viewpoint3D))
         return;
     if (coversPicture)
         CoverPart();
     DrawState state = GetStateOfSurroundings();
     if (coversPicture && GetRenderMode() == Picture) {
-        constexpr GLint Mark = OfOthers;
-        state.stencil.written = OfOthers;
+        constexpr GLint Mark = WindowParts::OfOthers;
+        state.stencil.written = WindowParts::OfOthers;
         const DrawnIn drawnIn(state);
         glClearBufferiv(GL_STENCIL, 0, &Mark);
     }
@@ -89,7 +89,7 @@ GLuint QRTGLRender::GetSkySampler(const QRTVisInfiniteBackground& background) co
         material->GetTextureImage()->GetSize(width, height);
     const auto heightOfView = static_cast<float>(CardState::Get().view.height);
     const bool isEnlarged = static_cast<float>(height) <= GetBackgroundProjection()[5] * heightOfView;
-    return _picture->GetContext()->GetSampler(
+    return _picture->GetContext()->GetSamplers().Get(
         {QRTTextureClamp, QRTTextureClamp, QRTTextureLinear, isEnlarged ? QRTTextureLinear : QRTTextureTrilinear});
 }
 

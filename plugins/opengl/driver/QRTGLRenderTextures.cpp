@@ -128,7 +128,7 @@ GLuint QRTGLRender::GetPicture(QRTTexturePixelImage& image, TextureRule rule)
 void QRTGLRender::SetTexture(int on, QRTGraphicMaterial& material)
 {
     QRTTexturePixelImage* const image = on ? material.GetTextureImage() : nullptr;
-    _now->surfaceLook.Forget();
+    _now->looks.surface.Forget();
     _now->look.picture = 0;
     _now->hasClearPixels = image && HasClearPixels(material);
     _now->look.isPrint = _now->hasClearPixels && ViewMode(QRTViewMode::HidingFaces);
@@ -139,8 +139,8 @@ void QRTGLRender::SetTexture(int on, QRTGraphicMaterial& material)
     _now->look.picture = GetPicture(*image, _now->look.rule);
     QRTTextureFilter magnifying, minifying;
     material.GetTextureFilter(magnifying, minifying);
-    _now->look.sampler = context.GetSampler({material.GetTextureWrapping(QRTComponentS),
-                                             material.GetTextureWrapping(QRTComponentT), magnifying, minifying});
+    _now->look.sampler = context.GetSamplers().Get({material.GetTextureWrapping(QRTComponentS),
+                                                    material.GetTextureWrapping(QRTComponentT), magnifying, minifying});
     _now->look.mostPlaces = minifying > QRTTextureLinear ? 4 : 1; // more look the same, and take time
 
     for (const QRTComposanteName component : {QRTComponentS, QRTComponentT})

@@ -176,4 +176,30 @@ void QRTGLTexture::GrabZ(int x, int y, int width, int height)
     glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width, height, GL_RED, GL_UNSIGNED_BYTE, colours.data());
 }
 
+Samplers::~Samplers()
+{
+    glDeleteSamplers(1, &_ofMean);
+    for (const auto& [sampling, sampler] : _samplers)
+        glDeleteSamplers(1, &sampler);
+}
+
+GLuint Samplers::Get(const TextureSampling& sampling)
+{
+    const auto [known, isNew] = _samplers.try_emplace(sampling, 0);
+    if (isNew)
+        known->second = sampling.MakeSampler();
+    return known->second;
+}
+
+GLuint Samplers::GetOfMean()
+{
+    constexpr float Coarsest = 99;
+    if (!_ofMean) {
+        glGenSamplers(1, &_ofMean);
+        glSamplerParameterf(_ofMean, GL_TEXTURE_MIN_LOD, Coarsest);
+        glSamplerParameteri(_ofMean, GL_TEXTURE_MIN_FILTER, GL_NEAREST_MIPMAP_NEAREST);
+    }
+    return _ofMean;
+}
+
 } // namespace QRTInternal

@@ -4,7 +4,7 @@
 #include "opengl/gl/GL.h"
 
 #include <compare>
-
+#include <map>
 #include <string>
 
 namespace QRTInternal {
@@ -43,6 +43,23 @@ struct TextureSampling
     auto operator<=>(const TextureSampling&) const = default;
     void SetOnTexture() const; ///< the one that is bound
     GLuint MakeSampler() const;
+};
+
+/// How textures are read: one for each way, as long as the context.
+class Samplers
+{
+public:
+    Samplers() = default;
+    ~Samplers();
+    Samplers(const Samplers&) = delete;
+    Samplers& operator=(const Samplers&) = delete;
+
+    GLuint Get(const TextureSampling& sampling);
+    GLuint GetOfMean(); ///< shows the mean of all pixels everywhere
+
+private:
+    std::map<TextureSampling, GLuint> _samplers;
+    GLuint _ofMean = 0;
 };
 
 } // namespace QRTInternal

@@ -120,8 +120,19 @@ struct ShapePoint
     float place[3], normal[3], coordinates[2];
 };
 
+/// What each point of a shape tells beside its place.
+struct PointContent
+{
+    bool hasTints = false;       ///< four numbers more for each point, staged with it
+    bool hasCoordinates = false; ///< of a texture
+    bool hasNormal = false;      ///< one for all points; it lies before the corners too, in their page
+    float normal[3] = {0, 0, 0};
+    bool hasStarts = false;  ///< each point knows where its line begins: in place of the normal
+    bool hasColours = false; ///< each point its own, in place of the coordinates
+};
+
 /// What one call draws: points, and numbers of them for the corners of triangles or the ends of lines.
-struct Shape
+struct Shape : PointContent
 {
     static constexpr std::uint32_t None = ~0u;
 
@@ -129,15 +140,9 @@ struct Shape
     const CardPage *pointPage = nullptr, *cornerPage = nullptr; ///< null: the painter staged them
     std::uint32_t firstPoint = 0, firstCorner = None;           ///< in their pages. None: the points follow each other
     std::uint32_t count = 0;                                    ///< of corners
-    bool hasTints = false;                                      ///< four numbers more for each point, staged with it
-    bool hasCoordinates = false;                                ///< of a texture
-    bool hasNormal = false; ///< one for all points; it lies before the corners too, in their page
-    float normal[3] = {0, 0, 0};
-    bool isOneLine = false; ///< its pattern goes on from corner to corner
-    bool hasStarts = false; ///< each point knows where its line begins: in place of the normal
+    bool isOneLine = false;                                     ///< its pattern goes on from corner to corner
     bool isOutline = false; ///< its lines show where one of two normals faces the eye, see DrawnLines::Beside
     bool isLit = false; ///< lines: as the faces for which they stand, see BodyLine. Triangles: see ProgramKind::Band
-    bool hasColours = false;               ///< each point its own, in place of the coordinates
     std::array<float, 2> opacity = {1, 0}; ///< of an outline, see DepthRange
     std::uint32_t kept[2] = {0, 0};        ///< keys of what is kept of it, for who lists it; 0: nothing
     std::uint32_t order = 0;               ///< surfaces whose order is free are drawn by it
@@ -162,38 +167,56 @@ constexpr bool TakesOpacity(TextureRule rule)
     return rule == TextureRule::ModulateAll || rule == TextureRule::ReplaceAll || rule == TextureRule::TingeAll;
 }
 
-/// How shapes look. Those that differ in it are drawn by calls of their own.
-struct Look
+/// The colours hold their coefficients; 1 behind them: times the leaf's colour.
+struct SurfaceLook
 {
-    std::uint32_t kind = 0; ///< bits of ProgramKind, without those that follow from the view
-
-    // Surfaces. The colours hold their coefficients; 1 behind them: times the leaf's colour.
     View::Four ambient = {0.3f, 0.3f, 0.3f, 1}, diffuse = {0.8f, 0.8f, 0.8f, 1};
     View::Four specular = {0, 0, 0, 1}; ///< and the shininess
     float opacity = 1;
-    bool isHighlighted = false;  ///< it is never quite dark
-    bool isClosed = false;       ///< of a body whose cuts are closed
-    bool isPrint = false;        ///< in views of lines: it hides none of the part on which it lies, see LineDepths
-    bool isSmoothLetter = false; ///< it has as many samples of a pixel as its picture's opacity tells
-    bool isCutFace = false;   ///< of ClosingFaces: in the depth of its plane, nearer by its first coordinate in steps
-    GLenum filling = GL_FILL; ///< GL_FILL, GL_LINE or GL_POINT
+    bool isHighlighted = false; ///< it is never quite dark
+    bool isClosed = false;      ///< of a body whose cuts are closed
+    bool isPrint = false;       ///< in views of lines: it hides none of the part on which it lies, see LineDepths
+    bool isCutFace = false;     ///< of ClosingFaces: in the depth of its plane, nearer by its first coordinate in steps
+    GLenum filling = GL_FILL;   ///< GL_FILL, GL_LINE or GL_POINT
+
+    bool operator==(const SurfaceLook&) const = default;
+};
+
+/// Of a picture that lies on a surface.
+struct PictureLook
+{
     GLuint picture = 0, sampler = 0; ///< 0: the texture's own way
     TextureRule rule = TextureRule::Modulate;
+    bool isSmoothLetter = false;           ///< it has as many samples of a pixel as its picture's opacity tells
     float mostPlaces = 1;                  ///< of the picture in a pixel, where the face slants
     std::array<float, 2> repeats = {0, 0}; ///< 1: the picture goes on beyond its end, to the right or upwards
     bool reflects = false;                 ///< the surroundings, to whose frame the next one leads
-    float pictureFrame[16] =
-        {}; ///< from the eye's frame, or the pixels of a reflection, to the coordinates, for points as rows
+    /// From the eye's frame, or the pixels of a reflection, to the coordinates, for points as rows.
+    float pictureFrame[16] = {};
 
-    // Lines and markers
+    bool operator==(const PictureLook&) const = default;
+};
+
+/// Of lines and markers.
+struct LineLook
+{
     static constexpr std::uint16_t Solid = 0xffff;
+    static constexpr float Wide = 1.5f; ///< those above ask the face at their middle
+
     float width = 1;                      ///< pixels
-    static constexpr float Wide = 1.5f;   ///< those above ask the face at their middle
     std::uint16_t pattern = Solid;        ///< its bits
     bool runsOn = false;                  ///< the pattern: from one short line of a shape to the next
     float patternRatio = 1;               ///< pixels of a bit
     std::array<float, 2> fading = {1, 0}; ///< the opacity of an outline, see DepthRange
     std::uint32_t symbol = 0;
+
+    bool operator==(const LineLook&) const = default;
+};
+
+/// How shapes look. Those that differ in it are drawn by calls of their own.
+struct Look : SurfaceLook, PictureLook, LineLook
+{
+    std::uint32_t kind = 0; ///< bits of ProgramKind, without those that follow from the view
 
     bool operator==(const Look&) const = default;
 };

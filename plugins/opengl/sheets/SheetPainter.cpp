@@ -52,33 +52,33 @@ SheetPainter::~SheetPainter()
 
 void SheetPainter::SetLetters(GLuint shapes, GLuint styles, float smallestReadable)
 {
-    _shapes = shapes;
-    _styles = styles;
-    _smallestReadable = smallestReadable;
+    _letters = {shapes, styles, smallestReadable};
 }
 
-void SheetPainter::BeginRound()
+void SheetPainter::Round::Begin(std::uint32_t next)
 {
-    _round = _painter.GetRound();
-    if (_isSent)
-        _buffers.Done();
-    _isSent = false;
-    _records.clear();
-    _looks.clear();
-    _frames.clear();
-    _parts.clear();
-    std::ranges::fill(_recent, 0);
+    number = next;
+    isSent = false;
+    records.clear();
+    looks.clear();
+    frames.clear();
+    parts.clear();
+    std::ranges::fill(recent, 0);
 }
 
 void SheetPainter::MakeRoom(std::size_t records, std::size_t looks)
 {
     constexpr std::size_t TexelsOfFrame = 6, MostLooks = 1 << 24; // the shader gets their numbers as floats
-    const std::size_t needed = std::max(_records.size() + records, (_frames.size() + 2) * TexelsOfFrame / 2);
-    if (_round == _painter.GetRound() &&
-        (needed > _mostRecords || _looks.size() + looks > std::min(2 * _mostRecords, MostLooks)))
+    const std::size_t needed =
+        std::max(_round.records.size() + records, (_round.frames.size() + 2) * TexelsOfFrame / 2);
+    if (_round.number == _painter.GetRound() &&
+        (needed > _mostRecords || _round.looks.size() + looks > std::min(2 * _mostRecords, MostLooks)))
         _painter.Flush();
-    if (_round != _painter.GetRound())
-        BeginRound();
+    if (_round.number == _painter.GetRound())
+        return;
+    if (_round.isSent)
+        _buffers.Done();
+    _round.Begin(_painter.GetRound());
 }
 
 /// One that was seen lately keeps its number; others may get several, which shows nowhere.
@@ -86,46 +86,46 @@ std::uint32_t SheetPainter::AddLook(const SheetLook& look)
 {
     const std::uint32_t mixed =
         (look.colour ^ look.pattern * 40503u ^ static_cast<std::uint32_t>(look.width * 64)) * 2654435761u;
-    std::uint32_t& recent = _recent[mixed >> 24];
-    if (recent < _looks.size() && _looks[recent] == look)
+    std::uint32_t& recent = _round.recent[mixed >> 24];
+    if (recent < _round.looks.size() && _round.looks[recent] == look)
         return recent;
-    recent = static_cast<std::uint32_t>(_looks.size());
-    _looks.push_back(look);
+    recent = static_cast<std::uint32_t>(_round.looks.size());
+    _round.looks.push_back(look);
     return recent;
 }
 
 std::uint32_t SheetPainter::AddFrame(const SheetFrame& frame)
 {
-    _frames.push_back(frame);
-    return static_cast<std::uint32_t>(_frames.size() - 1);
+    _round.frames.push_back(frame);
+    return static_cast<std::uint32_t>(_round.frames.size() - 1);
 }
 
 std::uint32_t SheetPainter::AddLooks(std::span<const SheetLook> looks)
 {
-    const std::size_t first = _looks.size();
-    _looks.insert(_looks.end(), looks.begin(), looks.end());
+    const std::size_t first = _round.looks.size();
+    _round.looks.insert(_round.looks.end(), looks.begin(), looks.end());
     return static_cast<std::uint32_t>(first);
 }
 
 void SheetPainter::Draw(SheetKept kept)
 {
-    _painter.Draw(*this, static_cast<std::uint32_t>(_parts.size()));
-    _parts.push_back({{}, std::move(kept), 0});
+    _painter.Draw(*this, static_cast<std::uint32_t>(_round.parts.size()));
+    _round.parts.push_back({{}, std::move(kept), 0});
 }
 
 QRTSheetRecord* SheetPainter::Add(std::size_t count, GLuint picture)
 {
-    const std::size_t first = _records.size();
-    if (!_painter.GetCalls().IsLast(*this) || _parts.back().kept.records ||
-        (picture && _parts.back().picture && picture != _parts.back().picture)) {
-        _painter.Draw(*this, static_cast<std::uint32_t>(_parts.size()));
-        _parts.push_back({{static_cast<std::uint32_t>(first), 0}, {}, 0});
+    const std::size_t first = _round.records.size();
+    if (!_painter.GetCalls().IsLast(*this) || _round.parts.back().kept.records ||
+        (picture && _round.parts.back().picture && picture != _round.parts.back().picture)) {
+        _painter.Draw(*this, static_cast<std::uint32_t>(_round.parts.size()));
+        _round.parts.push_back({{static_cast<std::uint32_t>(first), 0}, {}, 0});
     }
     if (picture)
-        _parts.back().picture = picture;
-    _parts.back().own.count += static_cast<std::uint32_t>(count);
-    _records.resize(first + count);
-    return _records.data() + first;
+        _round.parts.back().picture = picture;
+    _round.parts.back().own.count += static_cast<std::uint32_t>(count);
+    _round.records.resize(first + count);
+    return _round.records.data() + first;
 }
 
 void SheetPainter::Send()
@@ -134,10 +134,10 @@ void SheetPainter::Send()
         ShowBuffer(_textures[unit], format, _buffers.Fill(rows.data(), rows.size() * sizeof rows[0]));
     };
     glActiveTexture(GL_TEXTURE0);
-    send(Records, GL_RGBA32UI, _records);
-    send(Looks, GL_RGBA32UI, _looks);
-    send(Frames, GL_RGBA32F, _frames);
-    _isSent = true;
+    send(Records, GL_RGBA32UI, _round.records);
+    send(Looks, GL_RGBA32UI, _round.looks);
+    send(Frames, GL_RGBA32F, _round.frames);
+    _round.isSent = true;
 }
 
 SheetPainter::KnownProgram SheetPainter::MakeProgram(std::uint32_t viewKind)
@@ -199,8 +199,8 @@ void SheetPainter::DrawInDepth(const SheetKept::Range& range)
         }
     };
     for (std::uint32_t i = range.first; i < range.first + range.count; ++i) {
-        const QRTSheetRecord& record = _records[i];
-        if (record.group != _records[plane.first].group) {
+        const QRTSheetRecord& record = _round.records[i];
+        if (record.group != _round.records[plane.first].group) {
             draw();
             plane = {i, 0};
             hasAreas = false;
@@ -218,22 +218,22 @@ void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
     const KnownProgram& program = _programs.Get(kind, [=] { return MakeProgram(kind); });
     if (!program.program.GetName())
         return;
-    if (!_isSent)
+    if (!_round.isSent)
         Send();
-    const Part& drawn = _parts[part];
+    const Part& drawn = _round.parts[part];
     const SheetKept& kept = drawn.kept;
     const GLuint textures[] = {kept.records ? kept.records : _textures[Records],
                                _textures[Looks],
                                _textures[Frames],
                                kept.groups,
-                               _shapes,
-                               _styles};
+                               _letters.shapes,
+                               _letters.styles};
     glUseProgram(program.program.GetName());
     DrawState state = CardState::Get();
     glUniform1f(program.leastOpacity, state.blending.targets ? 0 : 1); // else small letters alone blend
     state.blending.targets = 1;
     const DrawnIn drawnIn(state);
-    glUniform1f(program.smallestReadable, _smallestReadable);
+    glUniform1f(program.smallestReadable, _letters.smallestReadable);
     glUniform1fv(program.textHeights, ScreenSizes, kept.textHeights.data());
     if (facePlace)
         glUniform3fv(program.facePlace, 1, facePlace->data());

@@ -97,25 +97,36 @@ private:
         Picture = BufferCount
     };
 
-    void BeginRound();
     void Send();
     static KnownProgram MakeProgram(std::uint32_t viewKind);
     static void DrawRange(const SheetKept::Range& range);
     void DrawInDepth(const SheetKept::Range& range);
 
-    Painter& _painter;
-    std::uint32_t _round = 0;
-    bool _isSent = false;
-    GLuint _shapes = 0, _styles = 0;
-    float _smallestReadable = 0;
-    std::size_t _mostRecords;
-    std::vector<QRTSheetRecord> _records;
-    std::vector<SheetLook> _looks;
-    std::vector<SheetFrame> _frames;
-    std::vector<Part> _parts;
-    static constexpr std::size_t RecentCount = 256;
-    std::uint32_t _recent[RecentCount]; ///< numbers of looks, by a few bits of what they are
+    /// What was gathered since the painter began a round, and what numbers mean there.
+    struct Round
+    {
+        static constexpr std::size_t RecentCount = 256;
 
+        std::uint32_t number = 0;
+        bool isSent = false;
+        std::vector<QRTSheetRecord> records;
+        std::vector<SheetLook> looks;
+        std::vector<SheetFrame> frames;
+        std::vector<Part> parts;
+        std::uint32_t recent[RecentCount]; ///< numbers of looks, by a few bits of what they are
+
+        void Begin(std::uint32_t next);
+    };
+    struct Letters
+    {
+        GLuint shapes = 0, styles = 0;
+        float smallestReadable = 0;
+    };
+
+    Painter& _painter;
+    Round _round;
+    Letters _letters;
+    std::size_t _mostRecords;
     ProgramCache<std::uint32_t, KnownProgram> _programs; ///< by what the view cuts off
     GLuint _textures[OwnCount] = {}, _arrays = 0, _corners = 0;
     StreamBuffers _buffers;

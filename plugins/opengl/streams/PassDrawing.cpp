@@ -4,6 +4,7 @@
 #include "opengl/meshes/Symbols.h"
 #include "opengl/shaders/LineDepths.h"
 #include "opengl/streams/QRTGLStateMachine.h"
+#include "opengl/streams/ViewPlace.h"
 #include "opengl/targets/KeptScene.h"
 
 #include <algorithm>
@@ -22,21 +23,20 @@ PassDrawing::PassDrawing(Painter& painter, QRTGLStateMachine& state, ScreenQuad&
       _cuts(std::move(sections))
 {}
 
-void PassDrawing::BeginView(const WayToEye& sceneToEye, const float projection[16], const PixelRectangle& whole,
-                            const PixelRectangle& shown, const std::array<float, 2>& shift, float pixelScale)
+void PassDrawing::BeginView(const ViewPlace& place, float pixelScale)
 {
     _state.SetDepthFunc(GL_LEQUAL); // some passes play streams without their brackets
     _painter.Flush();
     _painter.ForgetFound();
     _painter.ShowColours(true);
     _painter.SetWireWidth(std::max(std::round(pixelScale), 1.f));
-    _scene.Begin(sceneToEye, projection, whole, shift, pixelScale);
+    _scene.Begin(place, pixelScale);
     _cuts.BeginView();
     _faces.BeginView();
     _isNearer = false;
     CardState::Modify([&](DrawState& state) {
-        state.view = whole;
-        state.part = shown;
+        state.view = place.whole;
+        state.part = place.shown;
         state.isKeptToPart = true;
     });
 }

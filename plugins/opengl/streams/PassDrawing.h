@@ -25,10 +25,7 @@ class PassDrawing
 public:
     PassDrawing(Painter& painter, QRTGLStateMachine& state, ScreenQuad& quad, std::shared_ptr<KeptSections> sections);
 
-    /// `shown` is the part of the picture that is drawn into, `whole` what the projection covers.
-    void BeginView(const WayToEye& sceneToEye, const float projection[16], const PixelRectangle& whole,
-                   const PixelRectangle& shown, const std::array<float, 2>& shift, ///< pixels that a sample moves it by
-                   float pixelScale); ///< pixels that stand for one of a screen
+    void BeginView(const ViewPlace& place, float pixelScale); ///< pixels that stand for one of a screen
     void EndView();
 
     // What is changed there holds for streams, or shapes, that come now

@@ -3,6 +3,7 @@
 #include "mathematics/QRTMathVector.h"
 #include "opengl/gl/GL.h"
 #include "opengl/meshes/Symbols.h"
+#include "opengl/streams/ViewPlace.h"
 
 #include <algorithm>
 #include <cmath>
@@ -82,23 +83,23 @@ View::Four GetCircles(std::span<const View::Four> points)
 
 } // namespace
 
-void SceneView::Begin(const WayToEye& sceneToEye, const float projection[16], const PixelRectangle& whole,
-                      const std::array<float, 2>& shift, float pixelScale)
+void SceneView::Begin(const ViewPlace& place, float pixelScale)
 {
-    _sceneToEye = sceneToEye;
-    std::copy_n(projection, 16, _view.projection);
+    const PixelRectangle& whole = place.whole;
+    _sceneToEye = place.sceneToEye;
+    std::ranges::copy(place.projection, _view.projection);
     _view.size = {static_cast<float>(whole.width), static_cast<float>(whole.height)};
     _view.origin = {static_cast<float>(whole.x), static_cast<float>(whole.y)};
-    _view.sampleShift = shift;
+    _view.sampleShift = place.shift;
     _view.symbolSize = std::round(SymbolSize * pixelScale);
     _view.minOpacity = 0;
     GLint samples = 0;
     glGetIntegerv(GL_SAMPLES, &samples);
     _view.sampleCount = samples <= View::MaxSamples ? samples : 0;
     for (int i = 0; i < _view.sampleCount; ++i) {
-        float place[2];
-        glGetMultisamplefv(GL_SAMPLE_POSITION, static_cast<GLuint>(i), place);
-        _view.samples[i] = {place[0] - 0.5f, place[1] - 0.5f};
+        float sample[2];
+        glGetMultisamplefv(GL_SAMPLE_POSITION, static_cast<GLuint>(i), sample);
+        _view.samples[i] = {sample[0] - 0.5f, sample[1] - 0.5f};
     }
     _lights.clear();
     _framePlanes.clear();

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "opengl/gl/PixelRectangle.h"
 #include "opengl/shaders/View.h"
 #include "reps3d/QRTLeafLevels.h"
 
@@ -9,6 +8,8 @@
 #include <vector>
 
 namespace QRTInternal {
+
+struct ViewPlace;
 
 /// A light in the eye's frame.
 struct SceneLight
@@ -29,10 +30,7 @@ struct SceneLight
 class SceneView
 {
 public:
-    /// `whole` is what the projection covers.
-    void Begin(const WayToEye& sceneToEye, const float projection[16], const PixelRectangle& whole,
-               const std::array<float, 2>& shift, ///< pixels that a sample moves it by
-               float pixelScale);                 ///< pixels that stand for one of a screen
+    void Begin(const ViewPlace& place, float pixelScale); ///< pixels that stand for one of a screen
 
     const WayToEye& GetSceneToEye() const { return _sceneToEye; }
     View::Four

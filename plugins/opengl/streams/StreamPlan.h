@@ -45,7 +45,7 @@ struct ViewFacts
 {
     QRTDrawRender::QRTRenderMode purpose = QRTDrawRender::Picture;
     int mode = 0; ///< bits of QRTViewMode
-    bool is3D = true, isMain = true;
+    bool is3D = true;
     bool hasMarks = false;
     bool isCoarse = false;      ///< as reflections are
     bool isBlurred = false;     ///< the mean of several pictures, over which this one is drawn
