@@ -285,4 +285,19 @@ void EdgeTable::AddPairs(std::uint32_t low, std::span<const Use> uses)
         _edges.push_back({{low, high}, {uses[0].triangle, uses[1].triangle}, true});
 }
 
+std::vector<std::uint32_t> FindPlaces(std::span<const float> vertices, std::span<const EdgeTable::Triangle> triangles)
+{
+    PointNumbers points;
+    std::vector<std::uint32_t> places;
+    for (std::size_t i = 0; i < vertices.size(); i += 3)
+        places.push_back(points.Find(QRTMathPointf(&vertices[i])));
+    std::vector<EdgeTable::Triangle> between;
+    for (const auto& [a, b, c] : triangles)
+        between.push_back({places[a], places[b], places[c]});
+    if (const EdgeTable table(points.GetAll(), between); !table.GetJoined().empty())
+        for (std::uint32_t& place : places)
+            place = table.GetJoined()[place];
+    return places;
+}
+
 } // namespace QRTInternal

@@ -100,4 +100,8 @@ private:
     bool _isClosed = true;
 };
 
+/// Where each vertex of a body stands: all that meet in a point have one number, also where faces were rounded apart. Triangles are
+/// told by their vertices.
+std::vector<std::uint32_t> FindPlaces(std::span<const float> vertices, std::span<const EdgeTable::Triangle> triangles);
+
 } // namespace QRTInternal

@@ -1,8 +1,7 @@
 #include "tessellation/HalvedBody.h"
 
 #include "basics/QRTVizMetaClass.h"
-#include "geometry/PointRounding.h"
-#include "outlines/PointNumbers.h"
+#include "outlines/EdgeTable.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/compact/PackedIndices.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
@@ -39,15 +38,17 @@ HalvedBody::HalvedBody(QRTVizUV3DRep& body) : _body(body), _buffer(*body.GetVert
     for (std::size_t i = 0; _buffer.GetNormals() && i < count; ++i)
         _normals.push_back(i < _buffer.GetNumberOfNormals() ? QRTMathVectorf(_buffer.GetNormals() + Dimension * i)
                                                             : QRTMathVectorf());
-    PlaceNumbers places(GetRoundingOfPoints({_buffer.GetVertices(), Dimension * count}));
-    for (const QRTMathPointf& point : _points)
-        _places.push_back(places.Find(point));
     ForEachPrimitive(body, [&](QRTVizPrimitive& primitive) {
         if (primitive.IsAKindOf(QRTVizMetaFace))
             ReadFace(static_cast<QRTViz3DFace&>(primitive));
         else if (primitive.IsAKindOf(QRTVizMetaEdge))
             ReadEdge(static_cast<QRTViz3DEdge&>(primitive));
     });
+    std::vector<EdgeTable::Triangle> triangles;
+    for (const Face& face : _faces)
+        for (std::size_t t = 0; t < face.toLookAt.size(); t += 3)
+            triangles.push_back({face.toLookAt[t], face.toLookAt[t + 1], face.toLookAt[t + 2]});
+    _places = FindPlaces({_buffer.GetVertices(), Dimension * count}, triangles);
 }
 
 void HalvedBody::ReadFace(QRTViz3DFace& face)

@@ -191,8 +191,9 @@ void QRTVizUV3DRep::JoinFaces()
         bool hasEdge;
         Rim rim; // with the tangents of the edge
     };
-    const std::size_t floatCount = std::size_t{FloatsOfVertex} * buffer->GetNumberOfVertices();
-    PlaceNumbers points(GetRoundingOfPoints({buffer->GetVertices(), floatCount}));
+    const auto getPoint = [&](const Side& side, int end) {
+        return QRTMathPointf(buffer->GetVertices() + std::size_t{FloatsOfVertex} * side.rim.vertices[end]);
+    };
     const auto getNormal = [&](const Side& side, int end) {
         const float* const normal = side.face->GetNormal();
         const bool hasOwn = !normal && buffer->GetNormals() && side.rim.vertices[end] < buffer->GetNumberOfNormals();
@@ -204,7 +205,7 @@ void QRTVizUV3DRep::JoinFaces()
     const auto getTangents = [&](const Side& a, const Side& b) -> std::optional<std::array<QRTMathVectorf, 2>> {
         constexpr float Straight = 1e-4f;
         std::array<QRTMathVectorf, 2> tangents;
-        QRTMathVectorf chord = points.GetAll()[a.places[1]] - points.GetAll()[a.places[0]];
+        QRTMathVectorf chord = getPoint(a, 1) - getPoint(a, 0);
         chord.Normalize();
         bool isStraight = true;
         for (const int end : {0, 1}) {
@@ -226,34 +227,40 @@ void QRTVizUV3DRep::JoinFaces()
         for (const SideOfTriangle& vertices : border) {
             const auto found = std::ranges::lower_bound(ofEdges, vertices, {}, &Rim::vertices);
             const bool hasEdge = found != ofEdges.end() && found->vertices == vertices;
-            Rim rim = hasEdge ? *found : Rim{vertices, {}};
-            const auto getPlace = [&](int end) {
-                return points.Find(
-                    QRTMathPointf(buffer->GetVertices() + std::size_t{FloatsOfVertex} * rim.vertices[end]));
-            };
-            std::array places = {getPlace(0), getPlace(1)};
-            if (places[1] < places[0]) {
-                std::swap(places[0], places[1]);
-                Turn(rim);
-            }
-            if (places[0] != places[1])
-                sides.push_back({places, face, hasEdge, rim});
+            sides.push_back({{}, face, hasEdge, hasEdge ? *found : Rim{vertices, {}}});
         }
     }
-    std::ranges::sort(sides, {}, &Side::places);
 
     std::unordered_map<QRTVizUV3DFace*, std::vector<Rim>> rims;
-    for (std::size_t i = 0, next; i < sides.size(); i = next) {
-        for (next = i + 1; next < sides.size() && sides[next].places == sides[i].places;)
-            ++next;
-        const std::span<const Side> here(&sides[i], next - i);
-        const auto known = std::ranges::find(here, true, &Side::hasEdge);
-        const auto tangents = known != here.end() ? std::optional(known->rim.tangents)
-                              : here.size() == 2  ? getTangents(here[0], here[1])
-                                                  : std::nullopt;
-        for (const Side& side : here)
-            if (tangents && !side.hasEdge)
-                rims[side.face].push_back({side.rim.vertices, *tangents});
+    const auto join = [&](std::vector<Side>& sides, auto points) { // answers those that meet no other one
+        for (Side& side : sides) {
+            side.places = {points.Find(getPoint(side, 0)), points.Find(getPoint(side, 1))};
+            if (side.places[1] < side.places[0]) {
+                std::swap(side.places[0], side.places[1]);
+                Turn(side.rim);
+            }
+        }
+        std::ranges::sort(sides, {}, &Side::places);
+        std::vector<Side> alone;
+        for (std::size_t i = 0, next; i < sides.size(); i = next) {
+            for (next = i + 1; next < sides.size() && sides[next].places == sides[i].places;)
+                ++next;
+            const std::span<const Side> here(&sides[i], next - i);
+            if (here.size() == 1)
+                alone.push_back(here[0]);
+            const auto known = std::ranges::find(here, true, &Side::hasEdge);
+            const auto tangents = known != here.end() ? std::optional(known->rim.tangents)
+                                  : here.size() == 2  ? getTangents(here[0], here[1])
+                                                      : std::nullopt;
+            for (const Side& side : here)
+                if (tangents && !side.hasEdge)
+                    rims[side.face].push_back({side.rim.vertices, *tangents});
+        }
+        return alone;
+    };
+    if (std::vector<Side> alone = join(sides, PointNumbers()); !alone.empty()) {
+        const std::size_t floatCount = std::size_t{FloatsOfVertex} * buffer->GetNumberOfVertices();
+        join(alone, PlaceNumbers(GetRoundingOfPoints({buffer->GetVertices(), floatCount})));
     }
     for (const auto& [face, found] : rims)
         face->SetRims(found);

@@ -1,7 +1,6 @@
 #include "foundation/OwnRep.h"
 #include "mathematics/QRTMathConstants.h"
 #include "outlines/EdgeTable.h"
-#include "outlines/PointNumbers.h"
 #include "outlines/TrianglesOfPoints.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DEdgeGP.h"
@@ -236,7 +235,6 @@ private:
     std::vector<unsigned> GetVertices(QRT3DEdgeGP& edge) const;
     void ReadEdge(QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet* look);
     QRTVizUV3DLine* MakeWire(QRT3DLineGP& line);
-    void FindPlaces();
     QRTVizUV3DFace* FindFace(const QRT3DBoundingGP* face) const;
     std::array<std::uint32_t, 3> GetPlaces(const Triangle& triangle) const;
     const unsigned* FindVertex(const Triangle& triangle, std::uint32_t place) const;
@@ -299,22 +297,12 @@ void UVMaker::ReadFaces()
     forEachFace([this](int i, QRTViz3DFace& compact, const std::vector<unsigned>& ofFace) {
         ReadFace(*_body.GeomFace(i), ofFace, compact.GetNormal(), _body.GeomFaceAttribut(i));
     });
-    FindPlaces();
-}
-
-/// Vertices stand in one place also where faces were rounded apart.
-void UVMaker::FindPlaces()
-{
-    PointNumbers points;
-    for (unsigned i = 0; _buffer && i < _buffer->GetNumberOfVertices(); ++i)
-        _places.push_back(points.Find(QRTMathPointf(GetVertex(i))));
     std::vector<EdgeTable::Triangle> triangles;
     for (const Triangle& triangle : _triangles)
-        triangles.push_back(GetPlaces(triangle));
-    if (const EdgeTable table(points.GetAll(), triangles); !table.GetJoined().empty())
-        for (std::uint32_t& place : _places)
-            place = table.GetJoined()[place];
-    _trianglesAt.Read(points.GetAll().size(), std::span<const Triangle>(_triangles),
+        triangles.push_back(triangle.vertices);
+    const std::size_t count = _buffer ? _buffer->GetNumberOfVertices() : 0;
+    _places = FindPlaces({_buffer ? _buffer->GetVertices() : nullptr, Dimension * count}, triangles);
+    _trianglesAt.Read(count, std::span<const Triangle>(_triangles),
                       [this](const Triangle& triangle) { return GetPlaces(triangle); });
 }
 
