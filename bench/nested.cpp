@@ -75,11 +75,10 @@ public:
     }
     void Look()
     {
-        const QRT3DBoundingSphere& sphere = _scene->GetBoundingElement();
         const QRTMathDirectionf sight(-std::sin(_angle), -std::cos(_angle), -0.3f);
-        const float distance = 4 * sphere.GetRadius();
+        const float distance = 4 * _sphere.GetRadius();
         QRT3DViewpoint& camera = *_viewer->GetMain3DViewpoint();
-        camera.Set(sphere.GetCenter() - QRTMathVectorf(sight.x, sight.y, sight.z) * distance, sight, {0, 0, 1});
+        camera.Set(_sphere.GetCenter() - QRTMathVectorf(sight.x, sight.y, sight.z) * distance, sight, {0, 0, 1});
         camera.SetAngle(std::atan(_share * 0.3f) * 180 / 3.14159f);
         camera.SetFocus(distance);
     }
@@ -191,10 +190,9 @@ public:
     }
     void Cut() ///< a bit deeper each time
     {
-        const QRT3DBoundingSphere& sphere = _scene->GetBoundingElement();
         const QRTMathVectorf kept(0, 1, 0);
         _depth += 0.002f;
-        const QRTMathPointf place = sphere.GetCenter() - kept * (sphere.GetRadius() * (0.5f - _depth));
+        const QRTMathPointf place = _sphere.GetCenter() - kept * (_sphere.GetRadius() * (0.5f - _depth));
         constexpr int Unused = 0;
         if (_cut)
             _cut->SetClippingPlane(1, place.Data(), kept.Data(), &Unused);
@@ -228,6 +226,7 @@ private:
     }
 
     Assembly& _assembly;
+    const QRT3DBoundingSphere _sphere = _assembly.root->GetBoundingElement(); ///< that of the nested bags: all show the same
     std::vector<QRT3DBagRep*> _parts;
     QRT3DFilterBagRep* const _scene = new QRT3DFilterBagRep;
     const QRTRef<QRTViz3DWebViewer> _viewer = QRTMake<QRTViz3DWebViewer>("Work", Width, Height);
