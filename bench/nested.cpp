@@ -226,7 +226,7 @@ private:
     }
 
     Assembly& _assembly;
-    const QRT3DBoundingSphere _sphere = _assembly.root->GetBoundingElement(); ///< that of the nested bags: all show the same
+    const QRT3DBoundingSphere _sphere = _assembly.root->GetBoundingElement(); // so all arrangements show the same
     std::vector<QRT3DBagRep*> _parts;
     QRT3DFilterBagRep* const _scene = new QRT3DFilterBagRep;
     const QRTRef<QRTViz3DWebViewer> _viewer = QRTMake<QRTViz3DWebViewer>("Work", Width, Height);

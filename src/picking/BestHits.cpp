@@ -42,7 +42,8 @@ const RepChain& BestHits::GetReps(const Way& way)
     _lastReps = _lastReps.GetBeginning(static_cast<int>(shared));
     for (std::size_t i = shared; i < way.size(); ++i) {
         QRTRepWeakRef* const rep = way[i]->GetRepWeakRef();
-        if (rep && !_lastReps.Contains(*rep))
+        const auto here = way.begin() + static_cast<std::ptrdiff_t>(i);
+        if (rep && std::find(way.begin(), here, way[i]) == here)
             _lastReps.Append(*rep);
         else if (rep)
             rep->Release();

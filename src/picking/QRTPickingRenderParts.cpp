@@ -33,6 +33,37 @@ private:
     std::uint32_t _leaf = 0;
 };
 
+template <class Object>
+void Prefetch(const Object* object)
+{
+    constexpr std::size_t CacheLine = 64;
+    for (std::size_t i = 0; i < sizeof(Object); i += CacheLine)
+        __builtin_prefetch(reinterpret_cast<const char*>(object) + i);
+}
+
+/// Parts lie scattered in memory, all the more where an assembly stands in several places. This goes through those that will be
+/// visited, and all below them, so that the visits find them near.
+void PrefetchParts(const QRTLeafBlock& block, const list<QRTRep>& children, std::uint32_t first, std::uint32_t end)
+{
+    constexpr std::size_t Ahead = 8;
+    std::vector<const QRT3DBagRep*> bags;
+    const auto add = [&](const QRTRep& rep) {
+        if (rep.GetChildren())
+            bags.push_back(static_cast<const QRT3DBagRep*>(&rep));
+    };
+    SimpleChildren simple(block, first);
+    for (std::uint32_t i = first; i < end; ++i)
+        if (simple.Has(i))
+            add(*children[static_cast<int>(i)]);
+    for (std::size_t i = 0; i < bags.size(); ++i) {
+        if (i + Ahead < bags.size())
+            Prefetch(bags[i + Ahead]);
+        Prefetch(bags[i]->GetMatrix());
+        for (const QRTRep* const child : *bags[i]->GetChildren())
+            add(*child);
+    }
+}
+
 } // namespace
 
 bool QRTPickingRender::PickWholeParts(const QRTRep& rep, int inside)
@@ -75,11 +106,13 @@ void QRTPickingRender::PickParts(const QRT3DBagRep& bag, QRTLeafPacker& packer, 
 {
     const QRTRef<const QRTLeafBlock> block(&packer.GetBlock(bag)); // visits may change the bag
     const list<QRTRep>& children = *bag.GetChildren();
-    const std::uint32_t first = packer.GetFirstChild(), count = packer.GetChildCount();
+    const std::uint32_t first = packer.GetFirstChild(), size = static_cast<std::uint32_t>(children.Size()),
+                        end = first + std::min(packer.GetChildCount(), size - std::min(first, size));
+    PrefetchParts(*block, children, first, end);
     SimpleChildren simple(*block, first);
     const QRT4x4Matrix toWorld = _path.GetMatrix();
     Levels below;
-    for (std::uint32_t i = first; i - first < count && static_cast<int>(i) < children.Size(); ++i) {
+    for (std::uint32_t i = first; i < end && static_cast<int>(i) < children.Size(); ++i) {
         QRTRep& child = *children[static_cast<int>(i)];
         if (!simple.Has(i)) {
             child.Draw(*this, inside);
