@@ -9,7 +9,6 @@
 #include <numeric>
 #include <set>
 #include <span>
-#include <tuple>
 
 namespace HiddenLines {
 namespace {
@@ -97,15 +96,12 @@ public:
         std::vector<KnownTriangle> known;
         for (const Piece& piece : _pieces)
             AddPiece(piece, builder, known);
-        builder.EndPieces();
         const std::uint32_t border = builder.AddCurve(_shape.curves[Curve::FreeSides].look, true);
         const bool isGlass = IsMostlyGlass();
-        for (const SectionFace& face : _faces) {
-            builder.BeginPlane(isGlass);
-            AddFace(face, border, builder, contours);
-        }
-        for (const auto& [ends, curve] : _lines) // those that run along a border are that
-            builder.AddSegment(builder.AddPoint(ends[0]), builder.AddPoint(ends[1]), curve);
+        for (const SectionFace& face : _faces)
+            AddFace(face, isGlass, border, builder, contours);
+        for (const auto& [from, to, curve] : _lines) // those that run along a border are that
+            builder.AddSegment(builder.AddPoint(from), builder.AddPoint(to), curve);
         if (_shape.hasPicture)
             builder.ShowPicture(_shape.hasClearPixels);
         Shape rest = builder.Finish();
@@ -115,15 +111,18 @@ public:
 
 private:
     using HalfSpace = QRTInternal::HalfSpace;
-    using Polygon = std::vector<QRTMathVectorf>; // convex, or the two ends of a line
+    using Points = std::array<QRTMathVectorf, 3>; // of a triangle, or of a line, which has two
+    /// Which shares each of these has in a point between them: it lies over a plane as they do.
+    using Shares = std::array<double, 3>;
+    using Polygon = std::vector<Shares>; // convex, or the two ends of a line
     struct Piece
     {
         std::uint32_t triangle; // of the shape
-        Polygon corners;
+        std::vector<QRTMathVectorf> corners;
     };
     struct Line
     {
-        Polygon ends;
+        QRTMathVectorf from, to;
         std::uint32_t curve;
     };
     struct Sides // of a plane, to which something in it belongs
@@ -153,14 +152,18 @@ private:
         std::vector<Polygon> pieces;
         for (std::uint32_t t = 0; t < _shape.triangles.size(); ++t) {
             const auto [a, b, c] = _shape.triangles[t];
+            const Points points{_shape.points[a], _shape.points[b], _shape.points[c]};
             pieces.clear();
-            _isWhole &= Keep(0, {_shape.points[a], _shape.points[b], _shape.points[c]}, pieces,
-                             [&](const SolidPlane& plane) -> Sides { // the solid lies behind its wall
-                                 const bool isBelow = (_shape.normals[t] * plane.up > 0) != _shape.isInsideOut;
-                                 return {!isBelow, isBelow};
-                             });
-            for (Polygon& piece : pieces)
-                _pieces.push_back({t, std::move(piece)});
+            _isWhole &=
+                Keep(0, points, {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, pieces, [&](const SolidPlane& plane) -> Sides {
+                    const bool isBelow = (_shape.normals[t] * plane.up > 0) != _shape.isInsideOut;
+                    return {!isBelow, isBelow}; // the solid lies behind its wall
+                });
+            for (const Polygon& piece : pieces) {
+                std::vector<QRTMathVectorf>& corners = _pieces.emplace_back(Piece{t, {}}).corners;
+                for (const Shares& corner : piece)
+                    corners.push_back(GetPlace(points, corner));
+            }
         }
     }
 
@@ -171,12 +174,21 @@ private:
         for (const Shape::Side& side : _shape.sides) {
             if (side.curve <= Curve::FreeSides)
                 continue;
+            const Points points{_shape.points[side.from], _shape.points[side.to]};
             pieces.clear();
-            _isWhole &= Keep(0, {_shape.points[side.from], _shape.points[side.to]}, pieces,
+            _isWhole &= Keep(0, points, {{1, 0, 0}, {0, 1, 0}}, pieces,
                              [&](const SolidPlane& plane) { return FindSides(side, plane); });
-            for (Polygon& piece : pieces)
-                _lines.push_back({std::move(piece), side.curve});
+            for (const Polygon& piece : pieces)
+                _lines.push_back({GetPlace(points, piece[0]), GetPlace(points, piece[1]), side.curve});
         }
+    }
+
+    static QRTMathVectorf GetPlace(const Points& points, const Shares& shares)
+    {
+        QRTMathVector place;
+        for (int i = 0; i < 3; ++i)
+            place += QRTMathVector(points[i]) * shares[i];
+        return QRTMathVectorf(place);
     }
 
     /// A line lies where the triangles beside it do.
@@ -184,85 +196,90 @@ private:
     {
         Sides sides{};
         for (const std::uint32_t triangle : side.triangles) {
-            const float height = triangle == None ? 0 : Measure(plane, _shape.points[_shape.GetApex(triangle, side)]);
+            const double height = triangle == None ? 0 : Measure(plane, _shape.points[_shape.GetApex(triangle, side)]);
             sides.above |= height > 0;
             sides.below |= height < 0;
         }
         return sides.above || sides.below ? sides : Sides{true, true};
     }
 
-    static float Measure(const SolidPlane& plane, const QRTMathVectorf& point) ///< 0: it lies in the plane
+    static double Measure(const SolidPlane& plane, const QRTMathVectorf& point) ///< 0: it lies in the plane
     {
         const float height = plane.GetHeight(point.Data());
         return std::abs(height) <= plane.hair ? 0 : height;
     }
 
-    /// Adds what is kept below a node. True: that is all. findSides(plane) tells where something belongs that lies in the plane.
+    /// Adds what is kept of a part below a node. True: that is all. findSides(plane) tells where something belongs that lies in the plane.
     template <class FindSides>
-    bool Keep(std::int32_t node, const Polygon& polygon, std::vector<Polygon>& pieces, const FindSides& findSides) const
+    bool Keep(std::int32_t node, const Points& points, const Polygon& part, std::vector<Polygon>& pieces,
+              const FindSides& findSides) const
     {
         if (node < 0) {
             if (node == QRTSectionTree::Kept)
-                pieces.push_back(polygon);
+                pieces.push_back(part);
             return node == QRTSectionTree::Kept;
         }
         const auto& [equation, above, below] = _tree.nodes[static_cast<std::size_t>(node)];
         const SolidPlane& plane = _planes[static_cast<std::size_t>(node)];
-        float lowest = 0, highest = 0;
-        for (const QRTMathVectorf& corner : polygon) {
-            const float height = Measure(plane, corner);
-            lowest = std::min(lowest, height);
-            highest = std::max(highest, height);
+        const double ofPoints[] = {Measure(plane, points[0]), Measure(plane, points[1]), Measure(plane, points[2])};
+        std::vector<double> heights;
+        for (const Shares& corner : part) {
+            constexpr double Rounding = 1e-12;
+            const double height = corner[0] * ofPoints[0] + corner[1] * ofPoints[1] + corner[2] * ofPoints[2];
+            heights.push_back(std::abs(height) <= Rounding * _radius ? 0 : height);
         }
+        const auto [lowest, highest] = std::ranges::minmax(heights);
         if (lowest < 0 && highest > 0) {
-            const auto [up, down] = Divide(polygon, plane);
+            const auto [up, down] = Divide(part, heights);
             const std::size_t first = pieces.size();
-            const bool isUpWhole = Keep(above, up, pieces, findSides);
-            if (!Keep(below, down, pieces, findSides) || !isUpWhole)
+            const bool isUpWhole = Keep(above, points, up, pieces, findSides);
+            if (!Keep(below, points, down, pieces, findSides) || !isUpWhole)
                 return false;
             pieces.resize(first);
-            pieces.push_back(polygon);
+            pieces.push_back(part);
             return true;
         }
         if (lowest < 0 || highest > 0)
-            return Keep(highest > 0 ? above : below, polygon, pieces, findSides);
-        const Sides sides = IsCovered(polygon) ? Sides() : findSides(plane);
+            return Keep(highest > 0 ? above : below, points, part, pieces, findSides);
+        const Sides sides = IsCovered(points, part) ? Sides() : findSides(plane);
         const std::size_t before = pieces.size();
-        const bool isKept = sides.above && Keep(above, polygon, pieces, findSides);
-        return isKept || (sides.below && pieces.size() == before && Keep(below, polygon, pieces, findSides));
+        const bool isKept = sides.above && Keep(above, points, part, pieces, findSides);
+        return isKept || (sides.below && pieces.size() == before && Keep(below, points, part, pieces, findSides));
     }
 
-    static std::array<Polygon, 2> Divide(const Polygon& polygon, const SolidPlane& plane)
+    static std::array<Polygon, 2> Divide(const Polygon& part, const std::vector<double>& heights)
     {
         std::array<Polygon, 2> parts; // above, and below
         auto& [up, down] = parts;
-        for (std::size_t i = 0; i < polygon.size(); ++i) {
-            const QRTMathVectorf &from = polygon[i], &to = polygon[i + 1 < polygon.size() ? i + 1 : 0];
-            const float start = Measure(plane, from), end = Measure(plane, to);
-            if (start >= 0)
-                up.push_back(from);
-            if (start <= 0)
-                down.push_back(from);
-            if (start * end >= 0 || (i > 0 && polygon.size() == 2)) // a line has no way back
+        for (std::size_t i = 0; i < part.size(); ++i) {
+            const std::size_t next = i + 1 < part.size() ? i + 1 : 0;
+            const double from = heights[i], to = heights[next];
+            if (from >= 0)
+                up.push_back(part[i]);
+            if (from <= 0)
+                down.push_back(part[i]);
+            if (from * to >= 0 || (i > 0 && part.size() == 2)) // a line has no way back
                 continue;
-            const auto& [upper, lower] = start > 0 ? std::tie(from, to) : std::tie(to, from); // as its neighbour has it
-            up.push_back(upper + (lower - upper) * (std::max(start, end) / std::abs(start - end)));
-            down.push_back(up.back());
+            Shares& met = up.emplace_back();
+            for (int k = 0; k < 3; ++k)
+                met[k] = part[i][k] + (part[next][k] - part[i][k]) * (from / (from - to));
+            down.push_back(met);
         }
         return parts;
     }
 
     /// Whether a cut face lies there. It takes the place of walls in its plane.
-    bool IsCovered(const Polygon& polygon) const
+    bool IsCovered(const Points& points, const Polygon& part) const
     {
-        QRTMathVector sum;
-        for (const QRTMathVectorf& corner : polygon)
-            sum += QRTMathVector(corner);
-        const QRTMathVector middle = sum / static_cast<double>(polygon.size());
+        Shares shares{};
+        for (const Shares& corner : part)
+            for (int i = 0; i < 3; ++i)
+                shares[i] += corner[i] / static_cast<double>(part.size());
+        const QRTMathVectorf middle = GetPlace(points, shares);
         return std::ranges::any_of(_faces, [&](const SectionFace& face) {
             const SolidPlane& plane = _planes[static_cast<std::size_t>(face.node)];
-            const QRTMathPointf place(QRTMathPoint() + (middle - QRTMathVector(face.origin - QRTMathPoint())));
-            if (Measure(plane, QRTMathVectorf(middle)) != 0)
+            const QRTMathPointf place(QRTMathPoint(QRTMathPointf(middle.Data())) - (face.origin - QRTMathPoint()));
+            if (Measure(plane, middle) != 0)
                 return false;
             for (std::size_t i = 0; i < face.corners.size(); i += 3) {
                 const auto getSide = [&](std::size_t from, std::size_t to) {
@@ -292,15 +309,14 @@ private:
         }
     }
 
-    /// A cut next to a corner leaves triangles that are too thin to have a direction: they take that of the others.
+    /// It faces as its triangle did, however thin it is.
     void AddPiece(const Piece& piece, ShapeBuilder& builder, std::vector<KnownTriangle>& known) const
     {
         const std::uint32_t source = piece.triangle;
-        const bool isGlass = source >= _shape.firstGlass;
-        if (piece.corners.size() > 3 && _shape.normals[source] != QRTMathVectorf())
-            builder.BeginPlane(isGlass);
+        if (_shape.normals[source] != QRTMathVectorf())
+            builder.BeginPlane(source >= _shape.firstGlass, _shape.normals[source]);
         else
-            builder.BeginFace(isGlass);
+            builder.BeginFace(source >= _shape.firstGlass);
         std::vector<std::uint32_t> numbers;
         for (const QRTMathVectorf& corner : piece.corners)
             numbers.push_back(builder.AddPoint(corner));
@@ -310,7 +326,7 @@ private:
         }
     }
 
-    void AddFace(const SectionFace& face, std::uint32_t border, ShapeBuilder& builder,
+    void AddFace(const SectionFace& face, bool isGlass, std::uint32_t border, ShapeBuilder& builder,
                  std::vector<CutContours>* contours) const
     {
         const auto getNumber = [&](const QRTMathPointf& point) {
@@ -318,6 +334,7 @@ private:
                 QRTMathVectorf(QRTMathVector(face.origin + (QRTMathPoint(point) - QRTMathPoint()) - QRTMathPoint())));
         };
         const QRTMathVectorf& up = _planes[static_cast<std::size_t>(face.node)].up;
+        builder.BeginPlane(isGlass, face.looksUp == _shape.isInsideOut ? -up : up);
         std::set<std::array<std::uint32_t, 2>> open; // sides of one triangle alone
         for (std::size_t i = 0; i < face.corners.size(); i += 3) {
             const QRTMathPointf &a = face.corners[i], &b = face.corners[i + 1], &c = face.corners[i + 2];
@@ -387,6 +404,8 @@ private:
 std::shared_ptr<const Shape> Cut(const std::shared_ptr<const Shape>& shape, const QRT4x4Matrix& position,
                                  const QRTSectionTree& cut, bool isSolid, std::vector<CutContours>* contours)
 {
+    if (cut.nodes.empty())
+        return shape;
     constexpr double Digits = 2.5e-7; // of where it stands
     QRTSectionTree tree;
     cut.MoveTo(position, tree);

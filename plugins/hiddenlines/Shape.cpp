@@ -318,24 +318,10 @@ void ShapeBuilder::FindNormals()
                                         (_shape.points[c] - _shape.points[a]).SquaredLength()});
         _sizes.push_back(static_cast<float>(size));
         const bool hasDirection = size > LeastHeight * longest && size * size > rounding * rounding * longest;
-        _shape.normals.emplace_back(hasDirection ? normal / size : QRTMathVector());
-    }
-    if (_planeCount > 0)
-        TurnPlanes();
-}
-
-/// Of a face in a plane all turn that have a direction, of the pieces of a triangle those that have none.
-void ShapeBuilder::TurnPlanes()
-{
-    std::vector<QRTMathVector> normals(_planeCount + 1);
-    for (std::size_t t = 0; t < _shape.triangles.size(); ++t)
-        if (const std::uint32_t plane = _shape.facets[t].plane; plane > 0)
-            normals[plane] += GetCross(_shape.triangles[t]);
-    for (std::size_t t = 0; t < _shape.triangles.size(); ++t) {
-        const std::uint32_t plane = _shape.facets[t].plane;
-        const bool isPiece = plane <= _pieceCount, hasDirection = _shape.normals[t] != QRTMathVectorf();
-        if (const double size = normals[plane].Length(); size > 0 && isPiece != hasDirection)
-            _shape.normals[t] = QRTMathVectorf(normals[plane] / size);
+        const std::uint32_t plane = _shape.facets[_shape.normals.size()].plane;
+        const QRTMathVector own = hasDirection ? normal / size : QRTMathVector(),
+                            known = plane > 0 ? QRTMathVector(_planes[plane - 1]) : own;
+        _shape.normals.emplace_back(own * known < 0 ? -known : known);
     }
 }
 

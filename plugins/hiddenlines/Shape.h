@@ -139,13 +139,13 @@ public:
         _isSkin = isSkin;
         _plane = 0;
     }
-    /// All its triangles face as it does as a whole: thin ones may be turned aside where their corners were rounded.
-    void BeginPlane(bool isGlass)
+    /// All its triangles face this way: thin ones may be turned aside where their corners were rounded.
+    void BeginPlane(bool isGlass, const QRTMathVectorf& normal)
     {
         BeginFace(isGlass);
-        _plane = ++_planeCount;
+        _planes.push_back(normal);
+        _plane = static_cast<std::uint32_t>(_planes.size());
     }
-    void EndPieces() { _pieceCount = _planeCount; } ///< the planes until here are pieces of a triangle each
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c);
     /// Those in the corners of the triangle that was added last.
     void SetNormals(const Shape::Triangle& triangle, const std::array<QRTMathVectorf, 3>& normals);
@@ -182,7 +182,6 @@ private:
     void Join(std::span<const std::uint32_t> joined);
     bool TurnAlike(const QRTInternal::EdgeTable& table);
     void FindNormals();
-    void TurnPlanes();
     float GetFarthest() const; ///< coordinate
     void AddSides(const QRTInternal::EdgeTable& table);
     bool IsFlat(const QRTInternal::EdgeTable::Edge& edge) const;
@@ -208,7 +207,8 @@ private:
     std::vector<Segment> _segments;
     std::uint32_t _ofSharpSides = Curve::Silhouette;
     bool _isGlass = false, _isSkin = false;
-    std::uint32_t _plane = 0, _planeCount = 0, _pieceCount = 0; // the one that was begun
+    std::uint32_t _plane = 0;            // that was begun; 0: none
+    std::vector<QRTMathVectorf> _planes; // their normals
 };
 
 } // namespace HiddenLines

@@ -54,7 +54,7 @@ void SectionFaceFinder::Find(const Solid& solid, const QRTSectionTree& tree, std
         FindWaysToPlane();
         FindSides(MakeWindow(solid, height));
         for (const bool looksUp : {false, true})
-            if (_sidesWithFaces[looksUp])
+            if (!_windows[looksUp].empty())
                 CutAt(solid, looksUp, faces);
     }
 }
@@ -112,8 +112,6 @@ void SectionFaceFinder::FindSides(const Window& all)
 {
     const auto divide = [&](const Node& node, const Sides&, const Sides&, const Window& window, Window& above,
                             Window& below) {
-        if (_sidesWithFaces[0] && _sidesWithFaces[1])
-            return;
         for (std::size_t i = 0; i < window.size(); ++i) {
             const QRTMathPoint &from = window[i], &to = window[i + 1 < window.size() ? i + 1 : 0];
             const double start = Measure(node, from), end = Measure(node, to);
@@ -135,9 +133,11 @@ void SectionFaceFinder::FindSides(const Window& all)
         if (!isWide(-1))
             below.clear();
     };
-    _sidesWithFaces = {};
-    GoDown({}, all, divide,
-           [&](const Sides& sides, const Window&) { _sidesWithFaces[sides.above != QRTSectionTree::Kept] = true; });
+    for (std::vector<Window>& windows : _windows)
+        windows.clear();
+    GoDown({}, all, divide, [&](const Sides& sides, Window window) {
+        _windows[sides.above != QRTSectionTree::Kept].push_back(std::move(window));
+    });
 }
 
 /// Whatever becomes of one side becomes of the other, too.
@@ -163,6 +163,8 @@ void SectionFaceFinder::CutAt(const Solid& solid, bool looksUp, std::vector<Sect
     solid.addWalls(_cutter);
     _cutter.Finish(_cut);
     _looksUp = looksUp;
+    if (_windows[looksUp].size() == 1 && _cut.areWalls.empty())
+        KeepNear(_windows[looksUp].front());
     const std::size_t first = faces.size();
     AddFaces(Fill(), faces);
     DropSeams(faces, first);
@@ -234,6 +236,42 @@ SectionFaceFinder::Part SectionFaceFinder::Fill() const
     return part;
 }
 
+/// Of a curved cut each plane has a face in a strip alone. What lies beside it would be filled, and then parted by all other planes.
+void SectionFaceFinder::KeepNear(const Window& window)
+{
+    const double margin = 100 * _hair;
+    for (std::size_t i = 0; i < window.size(); ++i) {
+        const QRTMathPoint &from = window[i], &to = window[i + 1 < window.size() ? i + 1 : 0];
+        QRTMathVector inwards = _cut.outwards ^ (to - from);
+        if (inwards.Length() <= _hair)
+            continue;
+        inwards.Normalize();
+        const auto isOutside = [&](const QRTMathPoint& corner) { return inwards * (corner - from) < -_hair; };
+        if (std::ranges::any_of(window, isOutside))
+            inwards = -inwards;
+        const auto measure = [&](const QRTMathPointf& point) {
+            return inwards * (_cut.origin + QRTMathVector(QRTMathPoint(point) - QRTMathPoint()) - from) + margin;
+        };
+        Polylines kept;
+        _cut.contours.closed.ForEach([&](std::span<const QRTMathPointf> contour) {
+            const std::size_t first = kept.points.size();
+            for (std::size_t k = 0; k < contour.size(); ++k) {
+                const QRTMathPointf &point = contour[k], &next = contour[k + 1 < contour.size() ? k + 1 : 0];
+                const double height = measure(point), ofNext = measure(next);
+                if (height >= 0)
+                    kept.points.push_back(point);
+                if (height * ofNext < 0)
+                    kept.points.push_back(Cut(point, next, height, ofNext));
+            }
+            if (kept.points.size() < first + 3)
+                kept.points.resize(first);
+            else
+                kept.ends.push_back(static_cast<std::uint32_t>(kept.points.size()));
+        });
+        _cut.contours.closed = std::move(kept);
+    }
+}
+
 /// As far as the other planes leave the part.
 void SectionFaceFinder::AddFaces(Part all, std::vector<SectionFace>& faces) const
 {
@@ -266,9 +304,12 @@ void SectionFaceFinder::AddFaces(Part all, std::vector<SectionFace>& faces) cons
 void SectionFaceFinder::Split(const Node& node, const Part& part, Part& above, Part& below,
                               std::vector<SectionFace::Side>& seam) const
 {
-    const auto measure = [&](const QRTMathPointf& point) {
-        const double height = Measure(node, _cut.origin + QRTMathVector(QRTMathPoint(point) - QRTMathPoint()));
-        return std::abs(height) <= _hair ? 0 : height;
+    const Node& own = _tree->nodes[static_cast<std::size_t>(_node)];
+    const double turn = GetTurn(node, own), hair = _hair * std::sqrt(std::max(1 - turn * turn, 0.)); // along the face
+    const auto measure = [&](const QRTMathPointf& point) { // as if it lay exactly in its plane
+        const QRTMathPoint place = _cut.origin + QRTMathVector(QRTMathPoint(point) - QRTMathPoint());
+        const double height = Measure(node, place) - turn * Measure(own, place);
+        return std::abs(height) <= hair ? 0 : height;
     };
     const QRTMathVector upwards(node.plane[0], node.plane[1], node.plane[2]);
     const auto isAbove = [&](const SectionFace::Side& side) { // the face, which lies on the left of it

@@ -70,6 +70,7 @@ private:
     void FindSides(const Window& all);
     bool PartsNothing(const Sides& sides) const;
     void CutAt(const Solid& solid, bool looksUp, std::vector<SectionFace>& faces);
+    void KeepNear(const Window& window);
     Part Fill() const;
     void AddFaces(Part all, std::vector<SectionFace>& faces) const;
     void Split(const QRTSectionTree::Node& node, const Part& part, Part& above, Part& below,
@@ -81,9 +82,9 @@ private:
     SolidCut _cut;
     const QRTSectionTree* _tree = nullptr;
     double _hair = 0;
-    std::int32_t _node = 0;                   // that is cut now
-    std::vector<bool> _leadsToPlane;          // of each node
-    std::array<bool, 2> _sidesWithFaces = {}; // that look down, or up
+    std::int32_t _node = 0;                      // that is cut now
+    std::vector<bool> _leadsToPlane;             // of each node
+    std::array<std::vector<Window>, 2> _windows; // in which it has faces that look down, or up
     bool _looksUp = false;
 };
 

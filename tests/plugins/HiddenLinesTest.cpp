@@ -1922,6 +1922,27 @@ TEST_F(HiddenLines, CutFacesMeetInEdgesUnlessTheCutIsRound)
     EXPECT_THAT(Draw({50, 40, 30}, {-50, -40, -30}).GetLength(), DoubleNear(3 * Pi * Radius + 2 * Side, 0.5));
 }
 
+/// Its planes meet at small angles.
+TEST_F(HiddenLines, FineCirclesCutAsCoarseOnes)
+{
+    constexpr double Radius = 8;
+    Add(MakeCoil(Radius, 0.6f, 10, 48, 2, 4));
+    const auto getLength = [&](int sides) {
+        profile.clear();
+        for (int i = 0; i < sides; ++i)
+            for (const double shift : {0., std::numbers::pi / 2})
+                profile.push_back(static_cast<float>(Radius * std::cos(2 * std::numbers::pi * i / sides - shift)));
+        return Draw({-30, -60, 40}, {30, 60, -40}).GetLength();
+    };
+    const double coarse = getLength(60);
+    EXPECT_GT(coarse, 8 * Radius * std::numbers::pi);
+    for (const int sides : {120, 240})
+        EXPECT_NEAR(getLength(sides), coarse, 0.01 * coarse) << sides;
+    const double ofLine = getLength(2); // which surrounds nothing, and cuts nothing
+    profile.clear();
+    EXPECT_EQ(Draw({-30, -60, 40}, {30, 60, -40}).GetLength(), ofLine);
+}
+
 /// A sleeve with a collar, along x, of which the cut takes a half down to the collar.
 TEST_F(HiddenLines, CutFacesGoOnInTheShoulderOfTheirPart)
 {
