@@ -128,7 +128,8 @@ TEST_F(PainterTest, EachTwoThingsThatProgramsCanDoGoTogether)
     EXPECT_TRUE(std::ranges::all_of(met, std::identity())) << "each bit is of use";
     for (const Variant& variant : chosen) {
         const auto& [kind, light] = variant;
-        EXPECT_TRUE(Program(GetVertexShader(kind, light), GetGeometryShader(kind), GetFragmentShader(kind, light)).GetName())
+        EXPECT_TRUE(
+            Program(GetVertexShader(kind, light), GetGeometryShader(kind), GetFragmentShader(kind, light)).GetName())
             << std::hex << kind << ", shadows: " << light.shadows;
     }
     RecordProperty("programs", static_cast<int>(chosen.size()));
@@ -137,7 +138,7 @@ TEST_F(PainterTest, EachTwoThingsThatProgramsCanDoGoTogether)
 TEST_F(PainterTest, WhatNobodyMeansIsNoProgram)
 {
     using enum ProgramKind::Bit;
-    EXPECT_TRUE((Variant{Lit | TellsPlane, {}}.IsValid()));
+    EXPECT_TRUE((Variant{Lit | Levels | Pieces, {}}.IsValid()));
     for (const std::uint32_t kind : {Symbols | Pen, Lit | Pieces | LeafColours, ProgramKind::Band | Lit | OneSide})
         EXPECT_FALSE((Variant{kind, {}}.IsValid())) << std::hex << kind;
 }

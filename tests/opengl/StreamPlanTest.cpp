@@ -23,14 +23,14 @@ TEST(StreamPlan, FacesTellTheirPlanesBeforeTheFirstLineAsksThem)
 {
     EXPECT_EQ(Plan(FacesAndEdges, QRTSolids), "RecordPlanes ");
     EXPECT_EQ(Plan(FacesAndEdges, QRTSurfaces), "RecordPlanes ");
-    EXPECT_EQ(Plan(FacesAndEdges, QRTInDepth), "SeparateLines TestLinesAmongEdges KeepFaces FadeCrowds ");
+    EXPECT_EQ(Plan(FacesAndEdges, QRTInDepth), "CopyFaces TestLinesAmongEdges KeepFaces FadeCrowds ");
     EXPECT_EQ(Plan(FacesAndEdges, QRTHiddenEdges), "CopyFaces TestHiddenLines ");
 }
 
 TEST(StreamPlan, LinesAskFacesWhereverTheseHideThem)
 {
-    EXPECT_EQ(Plan(Shading, QRTInDepth), "SeparateLines TestLines KeepFaces FadeCrowds ");
-    EXPECT_EQ(Plan(LinesAlone, QRTInDepth), "SeparateLines TestLinesAmongEdges KeepFaces FadeCrowds ");
+    EXPECT_EQ(Plan(Shading, QRTInDepth), "CopyFaces TestLines KeepFaces FadeCrowds ");
+    EXPECT_EQ(Plan(LinesAlone, QRTInDepth), "CopyFaces TestLinesAmongEdges KeepFaces FadeCrowds ");
     EXPECT_EQ(Plan(FacesAndEdges | HiddenEdges, QRTInDepth), Plan(FacesAndEdges, QRTInDepth));
     EXPECT_EQ(Plan(Edges, QRTInDepth), "CopyFaces FadeCrowds ");
     EXPECT_EQ(Plan(FacesAndEdges, QRTTransparent), "TestLinesAmongEdges ");

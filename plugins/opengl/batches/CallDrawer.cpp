@@ -168,9 +168,10 @@ DrawState CallDrawer::GetState(const Call& call, std::uint32_t kind) const
     const bool isFilled = state.filling == GL_FILL;
     // Of two wires in one place that of the flatter face wins
     const bool isOffsetNow = _manner.surfaces != Surfaces::TellPlanes || !isFilled;
-    const bool keepsPlace = look.isCutFace && _manner.AreSurfacesAhead(); // its order tells who is ahead
-    if (isSurface && isOffsetNow && !keepsPlace && (isFilled || !_manner.filled.areWiresOnFaces))
-        state.offset = GetOffset();
+    const bool keepsPlace = look.isCutFace && _manner.AreSurfacesAhead();      // its order tells who is ahead
+    const DrawState::Offset beforeFaces = {-1, 0, -_manner.filled.mostOffset}; // as far as these rise within a pixel
+    if (isSurface && isOffsetNow && !keepsPlace)
+        state.offset = isFilled || !_manner.filled.areWiresOnFaces ? GetOffset() : beforeFaces;
     if (!isFilled)
         state.lineWidth = _manner.filled.wireWidth;
     if (_manner.areMarksOnTop && kind & (ProgramKind::Symbols | ProgramKind::Pixels))
@@ -236,8 +237,6 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t more, std::uint32_t& k
     kind = look.kind | _manner.viewKind | (isParted ? std::uint32_t{ProgramKind::Parted} : 0);
     if (isParted && _manner.pass.hasBorders)
         kind |= ProgramKind::Bordered;
-    if (_manner.surfaces == Surfaces::TellPlanes)
-        kind |= ProgramKind::TellsPlane;
     if (isLitSurface)
         kind |= more;
     else if (_manner.pass.drawn == Pass::Drawn::Backs ||
@@ -273,13 +272,15 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t more, std::uint32_t& k
         kind |= ProgramKind::OnFaces; // wide lines that are seen
     if (mode == GL_LINES && kind & ProgramKind::Lit)
         kind |= ProgramKind::LitLine;
+    else if (mode == GL_LINES)
+        kind &= ~std::uint32_t{ProgramKind::PointColours}; // it is told, see ShapeProgram::Apply
     if (isCut && kind & ProgramKind::Pen && _manner.isSeenThrough)
         kind |= ProgramKind::Joined;
     if (isCut)
         kind |= ProgramKind::Pieces;
-    else if (call.kind == Call::Kept)
-        kind |= ProgramKind::LeafColours;
-    if (isSurface && (isCut ? call.pieces.materials : call.places.materials))
+    else if (call.kind == Call::Kept || (mode == GL_LINES && !(kind & ProgramKind::Tinted)))
+        kind |= ProgramKind::LeafColours; // lines have one program, whoever tells their colour
+    if (isSurface && !(kind & ProgramKind::Unlit) && (isCut ? call.pieces.materials : call.places.materials))
         kind |= ProgramKind::LeafMaterials;
     if (isCut ? call.pieces.levels : call.places.levels)
         kind |= ProgramKind::Levels;
@@ -340,7 +341,7 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t more
         DrawPieces(call.pieces, program);
     } else {
         if (kind & ProgramKind::LeafColours)
-            glUniform1i(program.leafColour, static_cast<GLint>(call.places.colour));
+            glUniform1i(program.leafColour, call.kind == Call::Kept ? static_cast<GLint>(call.places.colour) : -1);
         if (kind & ProgramKind::Levels)
             glUniform1i(program.level, static_cast<GLint>(call.places.level));
         if (const CardPage* const page = _stage.GetShape(call.shape).pointPage; kind & ProgramKind::Outline)

@@ -38,7 +38,7 @@ public:
     {
         GLenum filling = GL_FILL;                ///< of looks that are filled
         float wireWidth = 1;                     ///< of looks that are not, in pixels
-        bool areWiresOnFaces = false;            ///< they take no offset
+        bool areWiresOnFaces = false;            ///< they come before these
         float offsetFactor = 0, offsetUnits = 0; ///< that surfaces take …
         float mostOffset = 0;                    ///< … at most
         bool showColours = true;

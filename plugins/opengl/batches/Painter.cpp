@@ -70,10 +70,9 @@ void Painter::ShowFaceDepths(GLuint depths, bool isBehind)
                   0, depths && !isBehind);
     if (depths)
         FindDepthPlace(_manner);
-    _view.SetLinesApart(false);
 }
 
-void Painter::HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveCuts, bool areLinesApart, bool isBehind)
+void Painter::HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveCuts, bool isBehind)
 {
     UseFaceDepths(depths, depths && areAmongEdges ? std::uint32_t{ProgramKind::FaceDepths} : 0,
                   !depths    ? 0
@@ -82,7 +81,6 @@ void Painter::HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveCuts, b
                   depths != 0 && !isBehind);
     FindDepthPlace(_manner);
     _manner.faces.haveCuts = haveCuts;
-    _view.SetLinesApart(areLinesApart);
 }
 
 void Painter::StandOnFaces(GLuint depths)

@@ -46,8 +46,7 @@ public:
     /// Outlines tell by them what hides them. 0: as depths tell alone.
     void ShowFaceDepths(GLuint depths, bool isBehind); ///< only what is hidden is wanted
     /// Other lines: the planes of faces hide them, up to the next ShowFaceDepths. Behind: only what these hide is wanted.
-    /// Apart: lines have depths of their own, see Picture::BeginLines.
-    void HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveCuts, bool areLinesApart, bool isBehind = false);
+    void HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveCuts, bool isBehind = false);
     FacesOfTubes& GetFacesOfTubes() { return _facesOfTubes; }
     /// … or marks, letters, pictures and wide lines stand on faces, which only cover what these have over them.
     void StandOnFaces(GLuint depths);

@@ -49,11 +49,11 @@ void SentView::Send()
     view.pixelDepth = LineDepths::GetPixel(view);
     view.highlightOffset = view.isNearer ? LineDepths::GetHair(view) : 0;
     view.isGlassKnown = _knowsGlass;
-    view.areLinesApart = _areLinesApart && !_knowsGlass;
     if (_isInTruePlace) {
         const LineDepths::Step step = LineDepths::GetStepOfGlass(view);
         LineDepths::BringNearer(view, {-step.ofDepth, -step.ofPixel});
     }
+    view.depthOfPlace = LineDepths::GetRuleOfPlaces(view);
     glBufferData(GL_UNIFORM_BUFFER, sizeof view, &view, GL_STREAM_DRAW);
 }
 

@@ -22,8 +22,7 @@ public:
     void SetCuts(std::vector<View::Four> table); ///< their tree, whose size stands in the view
 
     // What only drawing knows
-    void SetLinesApart(bool on) { Change(_areLinesApart, on); } ///< from faces, by their depths
-    void TellGlass(bool on) { Change(_knowsGlass, on); }        ///< to marks
+    void TellGlass(bool on) { Change(_knowsGlass, on); } ///< to marks
     bool KnowsGlass() const { return _knowsGlass; }
     void SetInTruePlace(bool on) { Change(_isInTruePlace, on); } ///< what the view brings a hair nearer
 
@@ -40,7 +39,7 @@ private:
 
     View _view;
     std::vector<View::Four> _cuts;
-    bool _areLinesApart = false, _knowsGlass = false, _isInTruePlace = false;
+    bool _knowsGlass = false, _isInTruePlace = false;
     bool _hasChanged = true;
     GLuint _buffer = 0;
     GLuint _cutBuffer = 0, _cutTable = 0;

@@ -39,6 +39,7 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) c
     }
     if (kind & ProgramKind::Pen)
         glUniform4f(pen, look.width + widening, look.pattern, look.patternRatio, look.runsOn);
+    glUniform1i(havePointsColours, (look.kind & ProgramKind::PointColours) != 0);
     if (kind & ProgramKind::Outline)
         glUniform2fv(fading, 1, look.fading.data());
     if (kind & ProgramKind::Symbols) {
@@ -72,11 +73,9 @@ void ShapePrograms::Expect(const Variant& variant)
     if (kind & ProgramKind::Unlit) // cuts ask how it is turned
         cut |= ProgramKind::Lit;
     _expected.push_back(Variant{cut, light}.WithoutNeedless());
-    constexpr std::uint32_t Solid = ProgramKind::Lit | ProgramKind::TellsPlane;
-    constexpr std::uint32_t OfSolids =
-        ProgramKind::TellsPlane | ProgramKind::LeafColours | ProgramKind::LeafMaterials | ProgramKind::Levels;
+    constexpr std::uint32_t OfSolids = ProgramKind::LeafColours | ProgramKind::LeafMaterials | ProgramKind::Levels;
     const Variant glass{(kind & ~OfSolids) | ProgramKind::Pieces | ProgramKind::OneSide, light}; // in its order
-    if ((kind & Solid) == Solid && glass.IsValid()) // rods have no far side
+    if (kind & ProgramKind::Lit && glass.IsValid()) // rods have no far side
         _expected.push_back(glass);
 }
 

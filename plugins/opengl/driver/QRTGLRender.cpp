@@ -539,11 +539,10 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
 void QRTGLRender::EndDrawDL(QRTVizElementType type)
 {
     _drawing->Flush();
-    _picture->GetPicture().EndLines(_picture->GetContext()->GetQuad());
     _drawing->EndFading(_picture->GetPicture(), _picture->GetContext()->GetCrowdedLines());
     _drawing->EndStream();
     _picture->GetPicture().CloseRods(_picture->GetContext()->GetQuad());
-    _picture->GetPicture().EndStream(_picture->GetContext()->GetQuad());
+    _picture->GetPicture().EndStream();
     if (std::exchange(_keepsToOwnPixels, false))
         _drawing->GetPixels().KeepTo({});
     if (type == QRTOccluderSurfaces)

@@ -1,5 +1,6 @@
 const float NoNormal = 1e-20;            // cards still tell its sign once they have divided it by distances and pixels
 const float Nowhere = -1e9;
+const float SagOfEdges = 0.08, SagOfOthers = 0.1; // see LinePoint: free curves and outlines don't keep to the triangles of a face
 
 vec3 GetSight(vec3 place)                // the way on which one sees it
 {
@@ -27,6 +28,22 @@ int GetPixelOfScreen()                   // in those of the picture, which may b
 float GetHairOfRise(vec2 rise)
 {
     return 2 * float(GetPixelOfScreen()) * max(abs(rise.x), abs(rise.y)) + 1e-6;
+}
+
+/// What the depth of a face rises within a pixel, to the right and upwards: as floats of 16 bits that begin where depths are no finer.
+/// Rather too little: else the rims of thin walls have gaps.
+const uint FirstRise = 102u << 10;       // the exponent of the finest one, in a float without its last 13 bits
+uint PackRise(vec2 rise)
+{
+    const float Steepest = 63;
+    uvec2 bits = floatBitsToUint(clamp(rise, -Steepest, Steepest)), size = max(bits >> 13 & 0x3ffffu, FirstRise) - FirstRise;
+    uvec2 told = size | (bits >> 16 & 0x8000u);
+    return told.x | told.y << 16;
+}
+vec2 UnpackRise(uint told)
+{
+    uvec2 both = uvec2(told, told >> 16);
+    return uintBitsToFloat(((both & 0x7fffu) + FirstRise) << 13 | (both & 0x8000u) << 16);
 }
 
 bool IsHighlight(vec3 colour)

@@ -2,20 +2,27 @@
 
 float GetPixelDepth()                    // as deep as it is wide there
 {
+#ifdef ToldByPoints
+    return point.seen.w * gl_FragCoord.w;
+#else
     return view.projection[2][3] == 0 ? view.pixelDepth : abs(view.projection[3][2] / view.projection[0][0]) / view.size.x * gl_FragCoord.w;
+#endif
 }
 
 #if defined(FaceDepths) || defined(UnderFaces) || defined(OnFaces)
 uniform sampler2D faceDepths;
-uniform sampler2D facePlanes;            // what their depths rise within a pixel, to the right and upwards
+uniform usampler2D facePlanes;           // what their depths rise within a pixel: see PackRise
 uniform vec3 facePlace;                  // where in a pixel the depths of faces were taken, from its middle; 1: some are those of cuts
 
-/// Where lines have depths of their own these don't tell it.
-bool IsBehindFace(float depth)
+/// What isn't comes before the face of its pixel.
+bool IsBehindFace(inout float depth)
 {
     ivec2 here = ivec2(gl_FragCoord.xy);
-    vec2 rise = abs(texelFetch(facePlanes, here, 0).rg) * view.pixelDepth;
-    return view.areLinesApart && depth > texelFetch(faceDepths, here, 0).r + 0.5 * (rise.x + rise.y) + FinestDepth;
+    vec2 rise = abs(UnpackRise(texelFetch(facePlanes, here, 0).r));
+    float face = texelFetch(faceDepths, here, 0).r;
+    bool isBehind = depth > face + 0.5 * (rise.x + rise.y) + FinestDepth;
+    depth = min(depth, face);
+    return isBehind;
 }
 #endif
 
@@ -26,13 +33,21 @@ struct Face
     vec2 rise;                           // within a pixel, to the right and upwards
 };
 
-Face GetFace(ivec2 pixel)                // as near as highlights are, see LineDepths::GetStepOfHighlights
+float GetStepOfHighlights()              // see LineDepths. 0: these are none
 {
-    float nearer = !view.isNearer               ? 0
-                   : view.projection[2][3] == 0 ? view.highlightOffset
-                                                : StepsOfHighlights * FinestDepth + PixelsOfHighlights * GetPixelDepth();
-    vec2 at = (vec2(pixel) + 0.5) / vec2(textureSize(faceDepths, 0)); // software renderers find it faster so than by its number
-    return Face(textureLod(faceDepths, at, 0.0).r - nearer, textureLod(facePlanes, at, 0.0).rg * view.pixelDepth);
+#ifdef ToldByPoints
+    return 0.0;                          // points know it themselves
+#else
+    return !view.isNearer                 ? 0
+           : view.projection[2][3] == 0 ? view.highlightOffset
+                                        : StepsOfHighlights * FinestDepth + PixelsOfHighlights * GetPixelDepth();
+#endif
+}
+
+Face GetFace(ivec2 pixel)                // as near as highlights are
+{
+    vec2 at = (vec2(pixel) + 0.5) * (1 / vec2(textureSize(faceDepths, 0))); // software renderers find it faster so than by its number
+    return Face(textureLod(faceDepths, at, 0.0).r - GetStepOfHighlights(), UnpackRise(textureLod(facePlanes, at, 0.0).r));
 }
 
 const float RoundingOfDepths = 4 * FinestDepth;
@@ -118,6 +133,35 @@ bool IsUnderFace(float sag)
     float leeway = RoundingOfDepths + sag * max(abs(face.rise.x), abs(face.rise.y));
     return gl_FragCoord.z + GetPixelDepth() > face.depth + dot(face.rise, aside) + leeway;
 }
+#elif defined(ToldByPoints)
+float trueDepth;                         // of the line, however much nearer it comes
+
+/// Of a thin line. Its points have told where it is seen, how far away it lies, and how deep a pixel is wide there; how it lies to its
+/// skin, or to the next side of a thin wall; and how far cut faces stand before their place.
+bool IsUnderFace()
+{
+    vec2 middle = gl_FragCoord.xy;
+    vec3 rule = view.depthOfPlace;
+    float nearness = 1 / (rule.z != 0 ? 1 : -point.seen.z), pixel = nearness * point.seen.w;
+    vec3 line = vec3(nearness * point.seen.xy, rule.x + rule.y * (rule.z != 0 ? point.seen.z : nearness)), here = vec3(line.xy, gl_FragCoord.z);
+    vec4 beside = gl_FragCoord.w * point.beside;
+    vec3 toSkin = beside.xyz;
+#ifdef LiesAside                         // which never hides it: it lies where the narrow one comes nearest to the pixel's middle
+    line += clamp(dot(middle - line.xy, toSkin.xy) / max(dot(toSkin.xy, toSkin.xy), 1e-9), 0, 1) * toSkin;
+    toSkin = vec3(0);
+#endif
+    vec2 rise = GetFace(ivec2(middle)).rise;
+    float hair = beside.w * length(vec3(rise / pixel, 1)) + RoundingOfCuts + max(abs(rise.x), abs(rise.y)) * RiseOfCuts;
+    line.z -= beside.w > 0 ? hair : 0;
+    trueDepth = line.z;
+#ifdef Outline                           // the rim of a hole comes before what fills it, but no farther
+    line.z = clamp(line.z, here.z, here.z + gl_FragCoord.w * point.most);
+    float sag = point.isEdge != 0 ? SagOfEdges : SagOfOthers;
+#else
+    float sag = isClosed != 0 ? SagOfEdges : SagOfOthers;
+#endif
+    return IsBehindFaces(ivec2(middle), LinePoint(line.xy - middle, line.z, dFdx(here), dFdy(here), toSkin, sag));
+}
 #elif defined(UnderFaces)
 #if defined(OnFaces) || defined(Pen)
 vec2 GetMiddle();                        // of what is wide
@@ -182,7 +226,7 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     vec3 place = GetPlaceOnCut(rise);
     trueDepth = place.z;
 #ifdef FollowsSkin
-    vec3 toSkin = point.toSkin * vec3(view.size, 1);
+    vec3 toSkin = point.toSkin;
 #else
     const vec3 toSkin = vec3(0);
 #endif
@@ -208,14 +252,16 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     return IsBehindFaces(pixel, LinePoint(aside, place.z, right, up, toSkin, sag));
 }
 
+#endif
+
+#if defined(UnderFaces) && !defined(LitLine)
 /// Later lines find faces in the depths, and come before that of their pixel as far as before their own place.
 float ComeBeforeFace()
 {
-    Face face = GetFace(ivec2(gl_FragCoord.xy));
-    float reach = view.sampleCount > 0 ? 0.5 * (abs(face.rise.x) + abs(face.rise.y)) : 0; // of its samples
     const float Ahead = 1 / 32.0;        // twice as far as surfaces come that are drawn over others, see CallDrawer::SetOffset
-    reach += Ahead * max(abs(face.rise.x), abs(face.rise.y));
-    float nearest = face.depth - reach - FinestDepth, depth = gl_FragCoord.z + min(face.depth - reach - trueDepth, 0);
-    return !view.isNearer ? depth : min(depth, nearest);
+    Face face = GetFace(ivec2(gl_FragCoord.xy));
+    vec2 rise = abs(face.rise);
+    float reach = (view.sampleCount > 0 ? 0.5 * (rise.x + rise.y) : 0) + Ahead * max(rise.x, rise.y); // of its samples
+    return min(gl_FragCoord.z + min(face.depth - reach - trueDepth, 0), face.depth - reach - FinestDepth);
 }
 #endif

@@ -24,21 +24,33 @@ float GetShare(vec3 normal, vec3 towards)
     return share;
 }
 
-float sharpness;                         // of highlights. On what bends within a pixel sharp ones would be rows of dots
-
-float GetSharpness(vec3 normal)
+float GetBend(vec3 normal)               // within the pixel
 {
     vec3 right = dFdx(normal), up = dFdy(normal);
-    return 1 / (1 + answer.shine.a * (dot(right, right) + dot(up, up)));
+    return dot(right, right) + dot(up, up);
 }
 
-float GetShine(vec3 normal, vec3 towards, vec3 sight)
+/// As pow, but for a hundredth, from 0 to 1: software renderers take a tenth of their time with a surface for that.
+float Raise(float value, float power)
 {
-    float shine = sqrt(sharpness) * pow(max(dot(reflect(-towards, normal), sight), 0), sharpness * answer.shine.a);
+    const float Parts = 32;
+    float below = 1 - max(value, 0), square = below * below, fourth = square * square;
+    float part = min(power / Parts * below * (1 + below / 2 + square / 3 + 4 * fourth * fourth), 1);
+    float result = 1 - part + part * part / 2;
+    for (int i = 0; i < 5; ++i)
+        result *= result;
+    return value > 0 ? result : 0;
+}
+
+/// `bend`: on what bends within a pixel sharp highlights would be rows of dots.
+float GetShine(vec3 normal, vec3 towards, vec3 sight, float bend)
+{
+    float sharpness = 1 / (1 + answer.shine.a * bend);
+    float shine = sqrt(sharpness) * Raise(dot(reflect(-towards, normal), sight), sharpness * answer.shine.a);
 #if defined(Band) || defined(LitLine)    // a strip along it mirrors the light, and is narrower where it shines more sharply
-    float across = max(length(cross(rod.xyz, towards)), 1e-6), bend = max(across * dot(normal, sight), 1e-6);
-    float most = max(bend - dot(rod.xyz, towards) * dot(rod.xyz, sight), 0);
-    float width = sqrt(0.196 * max(1 + dot(normal, towards) / across, 0) * most / (bend * (answer.shine.a + 0.75)));
+    float across = max(length(cross(rod.xyz, towards)), 1e-6), way = max(across * dot(normal, sight), 1e-6);
+    float most = max(way - dot(rod.xyz, towards) * dot(rod.xyz, sight), 0);
+    float width = sqrt(0.196 * max(1 + dot(normal, towards) / across, 0) * most / (way * (answer.shine.a + 0.75)));
     shine = mix(shine, min(width, 1) * pow(most, answer.shine.a), rod.w);
 #endif
     return shine;
@@ -49,16 +61,20 @@ vec3 GetSight()                          // of the pixel
     return (traits & SeenInParallel) != 0 ? vec3(0, 0, -1) : normalize(point.eye);
 }
 
-vec3 Light(vec3 normal)
+vec3 Light(vec3 normal, vec3 colour)
 {
     vec3 sight = -GetSight(), lit = answer.always, shines = vec3(0);
-    sharpness = GetSharpness(normal);
+    float bend = GetBend(normal);
 #ifdef OneLight
+#ifdef HandsOnAnswer
+    vec3 towards = handedOn.towards;
+#else
     vec3 towards = view.lightPlaces[0].xyz;
+#endif
     float share = GetShare(normal, towards);
     lit += answer.matt * share;
     if (share > 0)
-        shines = answer.shine.rgb * GetShine(normal, towards, sight);
+        shines = answer.shine.rgb * GetShine(normal, towards, sight, bend);
 #else
     int i = 0;
     if (view.shiningLightCount > 0)
@@ -67,12 +83,13 @@ vec3 Light(vec3 normal)
             float strength = GetStrength(i, way), share = GetShare(normal, towards);
             lit += strength * view.lightColours[i].rgb * answer.matt * share;
             if (share > 0)
-                shines += strength * view.lightShines[i].rgb * answer.shine.rgb * GetShine(normal, towards, sight);
+                shines += strength * view.lightShines[i].rgb * answer.shine.rgb * GetShine(normal, towards, sight, bend);
         } while (++i < view.shiningLightCount);
     for (; i < view.lightCount; ++i)
         lit += view.lightColours[i].rgb * answer.matt * GetShare(normal, view.lightPlaces[i].xyz);
 #endif
-    lit = max(lit, answer.least * mix(0.6, 1, abs(dot(normal, sight)))); // aside a little less, which shows its shape
+    if ((traits & StandsOut) != 0)       // aside a little less, which shows its shape
+        lit = max(lit, LeastOfHighlights * colour * mix(0.6, 1, abs(dot(normal, sight))));
     matt = lit;
     return lit + shines;
 }
@@ -126,10 +143,8 @@ void ShowPicture(inout vec4 colour, vec4 texel) // on what is lit; see TextureRu
 {
     if (pictureRule >= 5)
         return;
-#ifdef TellsPlane
     if (pictureRule == 4)
         later.y = MirrorNormal;
-#endif
     vec3 shine = vec3(0);                // it lies on the picture, as it does on paint
 #if defined(Lit) && !defined(Unlit)
     shine = colour.rgb - matt;

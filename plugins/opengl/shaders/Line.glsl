@@ -156,7 +156,7 @@ bool IsCovered(out float depth)          // else the line passes with this depth
     vec2 aside = GetMiddle() - gl_FragCoord.xy;
     float most = max(dot(face.rise, aside), 0) + pen.x * (GetPixelDepth() + abs(face.rise.x) + abs(face.rise.y));
     float line = GetDepthOfMiddle();
-    depth = view.areLinesApart ? line : min(line, face.depth - RoundingOfDepths);
+    depth = min(line, face.depth - RoundingOfDepths);
     return line > face.depth + most + RoundingOfDepths;
 }
 #endif

@@ -32,8 +32,8 @@ namespace QRTInternal {
 ///
 /// Each pixel tells the depth of its face, and what that rises within a pixel, to the right and upwards: the plane in which the face
 /// lies. A line is hidden where it lies behind that plane, at its own place in the pixel: see IsUnderFace. An edge lies in the planes
-/// of both its faces, so it shows whichever of them the pixel belongs to. Lines have depths of their own meanwhile, which only tell
-/// which of several is in front: see Picture::BeginLines. What that leaves open:
+/// of both its faces, so it shows whichever of them the pixel belongs to. What shows comes before the face of its pixel then, and keeps
+/// its order among lines: see ComeBeforeFace. What that leaves open:
 /// - Where another face begins beside the pixel a line shows that lies in its plane, and round faces turn away before their outline:
 ///   IsBehindFaces.
 /// - In views of lines alone the border of a white label would wipe out the dark edges right below it: what stands out comes nearer
@@ -129,6 +129,16 @@ struct LineDepths
     {
         constexpr float Least = 0.01f, Most = 0.2f, Pixels = 60;
         return std::clamp(Pixels * GetPixel(view), Least, Most);
+    }
+
+    /// How deep a place lies, before the faces that a line asks: see View.
+    static Vec3 GetRuleOfPlaces(const View& view)
+    {
+        const float* const projection = view.projection;
+        const Step nearer = view.isNearer ? GetStepOfHighlights(view) : Step{0, 0};
+        return view.IsPerspective() ? Vec3{(1 - projection[10]) / 2 + nearer.ofDepth,
+                                           projection[14] / 2 + nearer.ofPixel * GetHairOfLines(view), 0}
+                                    : Vec3{(1 + projection[14]) / 2 + nearer.ofDepth, projection[10] / 2, 1};
     }
 
     static float GetPixel(const View& view) ///< as deep as the nearest one is wide

@@ -1,6 +1,7 @@
 // What marks, and heads of arrows, know of the face at their place.
 
-uniform sampler2D faceDepths, facePlanes;
+uniform sampler2D faceDepths;
+uniform usampler2D facePlanes;           // see PackRise
 flat out vec2 standsAt;                  // the pixel
 flat out vec3 ground;                    // what the face there rises within a pixel, to the right and upwards: 0 where a mark hangs
                                          // before it. Or that of the face that covers the place, and how far it lies before that
@@ -15,7 +16,7 @@ struct Plane
 Plane FindFace(vec2 place)
 {
     ivec2 pixel = ivec2(floor(place)), there = clamp(pixel, ivec2(0), textureSize(faceDepths, 0) - 1);
-    vec2 rise = texelFetch(facePlanes, there, 0).rg * view.pixelDepth;
+    vec2 rise = UnpackRise(texelFetch(facePlanes, there, 0).r);
     return Plane(rise, texelFetch(faceDepths, there, 0).r + dot(rise, place - vec2(there) - 0.5), there == pixel);
 }
 

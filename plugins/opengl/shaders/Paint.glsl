@@ -78,11 +78,11 @@ vec3 GetOwnGlow()
 vec3 GetGlow()
 {
     vec3 shines = vec3(0), sight = -GetSight(point.eye);
-    sharpness = GetSharpness(normal);
+    float bend = GetBend(normal);
     for (int i = 0; i < view.shiningLightCount; ++i) {
         vec3 way = view.lightPlaces[i].xyz - view.lightPlaces[i].w * point.eye, towards = normalize(way);
         if (dot(normal, towards) > 0)
-            shines += view.glowOfShine * GetStrength(i, way) * view.lightShines[i].rgb * specular.rgb * GetShine(normal, towards, sight);
+            shines += view.glowOfShine * GetStrength(i, way) * view.lightShines[i].rgb * specular.rgb * GetShine(normal, towards, sight, bend);
     }
 #ifdef InShade
     const float Dark = 0.002;            // the map holds no less
@@ -305,18 +305,11 @@ void main()
 #ifdef Lit
     isAtOutline = IsAtOutline();
 #endif
-#ifdef TellsPlane
     later = vec4(0, 0, 0, 1);
 #if defined(Lit) || defined(Unlit)
-#ifdef HandsOnAnswer
-    float scale = handedOn.scaleOfPlane;
+    facePlane = PackRise(vec2(dFdx(gl_FragCoord.z), dFdy(gl_FragCoord.z)));
 #else
-    float scale = 1 / view.pixelDepth;
-#endif
-    facePlane = scale * vec2(dFdx(gl_FragCoord.z), dFdy(gl_FragCoord.z));
-#else
-    facePlane = vec2(0);
-#endif
+    facePlane = 0u;
 #endif
     place = point.eye;
 #ifdef LiesAside
@@ -332,18 +325,19 @@ void main()
         discard;
 #endif
 #ifdef UnderFaces
-    const float OfEdges = 0.08, OfOthers = 0.1; // free curves and outlines don't keep to the triangles of a face
-#ifdef Outline
-    bool isEdge = point.isEdge != 0;
+#ifdef ToldByPoints
+    bool isHidden = IsUnderFace();
+#elif defined(Outline)
+    bool isHidden = IsUnderFace(point.isEdge != 0 ? SagOfEdges : SagOfOthers);
 #else
-    bool isEdge = isClosed != 0;
+    bool isHidden = IsUnderFace(isClosed != 0 ? SagOfEdges : SagOfOthers);
 #endif
 #ifdef BehindFaces
     const bool isWanted = true;          // what is hidden
 #else
     const bool isWanted = false;
 #endif
-    if (IsUnderFace(isEdge ? OfEdges : OfOthers) != isWanted)
+    if (isHidden != isWanted)
         discard;
 #ifdef Cut
     if (IsLostInCut())
@@ -357,9 +351,7 @@ void main()
 #ifdef Pen
     depth -= GetStepOverEdges(point.colour.rgb) * gl_FragCoord.w * 0.5;
 #endif
-#ifdef TellsPlane                        // lines ask the face that was here
-    facePlane = texelFetch(facePlanes, ivec2(gl_FragCoord.xy), 0).rg;
-#endif
+    facePlane = texelFetch(facePlanes, ivec2(gl_FragCoord.xy), 0).r; // lines ask the face that was here
     gl_FragDepth = depth;
 #endif
 #if defined(UnderFaces) && !defined(OnFaces) && !defined(LitLine)
@@ -379,7 +371,7 @@ void main()
         discard;
 #endif
 
-#ifdef HandsOnAnswer
+#if defined(HandsOnAnswer) || defined(ToldByPoints)
     vec4 colour = point.colour;
 #else
     vec4 colour = vec4(point.colour.rgb, point.colour.a * opacity);
@@ -413,13 +405,11 @@ void main()
 #endif
 #ifdef Lit
 #ifdef HandsOnAnswer
-    answer = Answer(handedOn.always, handedOn.matt, handedOn.shine, handedOn.least);
+    answer = Answer(handedOn.always, handedOn.matt, handedOn.shine);
 #else
     answer = GetAnswer(colour.rgb);
 #endif
-#ifdef TellsPlane
     later.yz = vec2((traits & TakesShadows) != 0 ? PackNormal(normal) : MirrorNormal, gl_FragCoord.z);
-#endif
 #if defined(Normals)
     result = vec4(normal * 0.5 + 0.5, 1);
     return;
@@ -430,21 +420,19 @@ void main()
 #ifdef Band
     rod = point.rod;
 #endif
-    colour.rgb = Light(normal);
+    colour.rgb = Light(normal, colour.rgb);
 #endif
 #endif
 #ifdef LitLine
     vec3 way = GetWayOfRod(), towards = -GetSight(point.eye), normal = normalize(towards - dot(towards, way) * way);
-#ifdef TellsPlane
     later.yz = vec2(PackNormal(normal), gl_FragCoord.z);
-#endif
 #ifdef Normals                           // it covers the shade behind it, and takes none: its sides are too narrow to tell any
     result = vec4(normal * 0.5 + 0.5, 0);
     return;
 #endif
     rod = vec4(way, 1);
     answer = GetAnswer(colour.rgb);
-    colour.rgb = Light(normal);
+    colour.rgb = Light(normal, colour.rgb);
 #endif
 #ifdef Bordered
     if (showsOpaque != 0) {              // over the clear side, which came with the others
@@ -464,9 +452,7 @@ void main()
     colour.rgb = GetGlow();
 #elif defined(LitLine) || (defined(Lit) && !defined(Unlit))
     colour.rgb = LimitGlare(colour.rgb, colour.a, normal, point.eye);
-#ifdef TellsPlane
     later.w = PackShine(1 - matt / max(colour.rgb, 1e-6), answer.shine.a);
-#endif
 #if defined(Lit) && !defined(OneLight)
     if (view.glowOfShine > 0)            // in mirrors, over which no glow is laid
         colour.rgb += view.glowOfShine * LimitGlow(GetOwnGlow());
@@ -476,7 +462,7 @@ void main()
     if (colour.a == 0 || IsBesideLetter(texel.a))
         discard;
 #endif
-#ifdef HandsOnAnswer
+#if defined(HandsOnAnswer) || defined(ToldByPoints)
     result = colour;
 #else
     result = vec4(colour.rgb, max(colour.a, view.minOpacity));

@@ -1,8 +1,6 @@
 layout(location = 0) out vec4 result;
-#ifdef TellsPlane
 layout(location = 1) out vec4 later;     // what shadows ask for: see PackNormal and PackShine
-layout(location = 2) out vec2 facePlane; // what its depth rises within a pixel, to the right and upwards, in parts of the nearest one
-#endif
+layout(location = 2) out uint facePlane; // see PackRise
 const int Backs = 1;
 #ifdef OneSide
 uniform int shownSide;                   // what turns away from the eye, or what faces it

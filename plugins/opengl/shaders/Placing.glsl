@@ -5,9 +5,39 @@ void RiseToSkin()
     vec3 way = normal * inner * around;
     float most = max(GetPixelSize(gl_Position.w), 0);
     vec4 risen = view.projection * vec4(point.eye + way * min(most / max(length(way), 1e-30), 1), 1);
-    bool isUnder = isClosed == 0 && min(risen.w, gl_Position.w) > 0;
-    point.toSkin = isUnder ? (risen.xyz / risen.w - gl_Position.xyz / gl_Position.w) * 0.5 : vec3(0);
+    bool isUnder = isClosed == 0 && havePointsColours == 0 && min(risen.w, gl_Position.w) > 0;
+    point.toSkin = isUnder ? (risen.xyz / risen.w - gl_Position.xyz / gl_Position.w) * 0.5 * vec3(view.size, 1) : vec3(0);
     gl_Position.z += min(point.toSkin.z, 0) * 2 * gl_Position.w;
+}
+#endif
+
+#ifdef ToldByPoints
+uniform vec3 facePlace;                  // see Face.glsl
+uniform float opacity;
+
+/// What the pixels of a thin line ask faces with, most of it before the division by w: see IsUnderFace.
+void TellPixels()
+{
+    vec4 own = view.projection * vec4(point.eye, 1);
+    vec3 toPixels = 0.5 * vec3(view.size, 1);
+    float w = gl_Position.w, pixel = view.projection[2][3] == 0 ? view.pixelDepth : abs(view.projection[3][2] / view.projection[0][0]) / view.size.x;
+    point.seen = vec4(own.xy * toPixels.xy + (toPixels.xy + view.origin - facePlace.xy) * own.w, point.eye.z, pixel);
+    point.beside = vec4(0);
+#ifdef FollowsSkin
+    point.beside.xyz = point.toSkin * w;
+#endif
+#ifdef LiesAside
+    vec4 side = view.projection * vec4(point.eye + point.aside, 1);
+    point.beside.xyz = (side.xyz / side.w - own.xyz / own.w) * toPixels * w;
+#endif
+    if (facePlace.z > 0) {               // cut faces stand before their place
+        vec4 ahead = view.projection * vec4(point.eye + vec3(0, 0, GetHairOfCut(point.eye)), 1);
+        point.beside.w = 0.5 * (own.z / own.w - ahead.z / ahead.w) * w;
+    }
+#ifdef Outline
+    point.most = 0.5 * (view.outlineOffset + GetHair(w, point.colour.rgb));
+#endif
+    point.colour.a = max(point.colour.a * opacity, view.minOpacity);
 }
 #endif
 
@@ -79,9 +109,8 @@ void HandOnAnswer()
     handedOn.always = answer.always;
     handedOn.matt = answer.matt;
     handedOn.shine = answer.shine;
-    handedOn.least = answer.least;
+    handedOn.towards = view.lightPlaces[0].xyz;
     handedOn.traits = GetTraits() | (point.colour.a < view.glareOpacity ? IsLimited : 0);
-    handedOn.scaleOfPlane = 1 / view.pixelDepth;
     point.colour.a = max(point.colour.a, view.minOpacity);
 }
 #endif
@@ -200,5 +229,8 @@ void main()
 #endif
 #ifdef Pixels
     PlaceCornerOfPicture();
+#endif
+#ifdef ToldByPoints
+    TellPixels();
 #endif
 }

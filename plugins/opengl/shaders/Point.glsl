@@ -37,6 +37,7 @@ mat3 inner, around;                      // how both turn
 #if defined(LeafColours) || defined(Pieces) || defined(LeafMaterials)
 uniform usamplerBuffer leafColours;      // three of each leaf, and its material
 uniform int leafColour;                  // the one of this shape
+const uint NoLeaf = ~0u;
 uint colourPlace;                        // … with what else it says, see LeafColours
 #endif
 #ifdef HandsOnAnswer                     // see Material.glsl
@@ -49,6 +50,7 @@ uniform float isClosed;
 uniform int isWire;
 #endif
 uniform int areHighlightsAlone;          // of lines
+uniform int havePointsColours;           // … each its own
 uniform int isCutFace;                   // see Look
 uniform int isPrint;                     // see LineDepths::PixelsUnderPrints
 #ifdef Levels
@@ -336,13 +338,14 @@ vec4 FindColour()
     if ((colourPlace & OtherColour) != OtherColour)
         bytes = texelFetch(leafColours, int(instance.x))[colourPlace & OtherColour];
 #endif
-#ifdef PointColours                      // see DrawnLines
+#ifdef PlainLine                         // see DrawnLines
     uvec2 halves = uvec2(coordinates);
-    bytes = halves.x >> 8 | (halves.x & 255u) << 8 | (halves.y >> 8) << 16 | (halves.y & 255u) << 24;
+    if (havePointsColours != 0)
+        bytes = halves.x >> 8 | (halves.x & 255u) << 8 | (halves.y >> 8) << 16 | (halves.y & 255u) << 24;
 #endif
     vec4 shown = forced.w < 0 ? vec4(bytes & 255u, bytes >> 8 & 255u, bytes >> 16 & 255u, bytes >> 24) : forced;
 #if defined(LeafColours) || defined(Pieces)
-    uint owner = forced.w < -1 ? texelFetch(leafColours, int(instance.x)).w : ~0u;
+    uint owner = forced.w < -1 && colourPlace != NoLeaf ? texelFetch(leafColours, int(instance.x)).w : ~0u;
     if (owner < (forced.w < -2 ? KeptByLines : KeptByAll))
         shown = vec4(floor(forced.rgb + 0.5), (colourPlace & KeepsOpacity) != 0u || (owner & HasOpacity) != 0u ? shown.a : 255);
 #endif

@@ -42,10 +42,10 @@ std::string GetText(std::uint32_t number)
 std::string GetShaderStart(std::uint32_t kind)
 {
     static const char* const names[ProgramKind::Count] = {
-        "Lit",         "Textured",   "MadeCoordinates", "Tinted",     "Cut",     "Fenced",        "Pen",
-        "Symbols",     "Pixels",     "LeafColours",     "Pieces",     "OneSide", "LeafMaterials", "Normals",
-        "Facing",      "Shining",    "Levels",          "Outline",    "Unlit",   "PointColours",  "FaceDepths",
-        "BehindFaces", "UnderFaces", "OnFaces",         "TellsPlane", "Joined",  "SmoothCut"};
+        "Lit",         "Textured",   "MadeCoordinates", "Tinted",  "Cut",      "Fenced",        "Pen",
+        "Symbols",     "Pixels",     "LeafColours",     "Pieces",  "OneSide",  "LeafMaterials", "Normals",
+        "Facing",      "Shining",    "Levels",          "Outline", "Unlit",    "PointColours",  "FaceDepths",
+        "BehindFaces", "UnderFaces", "OnFaces",         "Joined",  "SmoothCut"};
     std::string text = "#version 330 core\n";
     const bool isBordered = (kind & ProgramKind::Bordered) == ProgramKind::Bordered;
     if (isBordered)
@@ -87,22 +87,32 @@ std::string GetShaderStart(std::uint32_t kind)
     // of its rim. And 1 for the edges of flat faces. Or the way from the next edge to an outline that lies on that: see LieOnNextSide
     constexpr std::uint32_t HiddenOutline = ProgramKind::Outline | ProgramKind::UnderFaces;
     const bool liesAside = (kind & (HiddenOutline | ProgramKind::FaceDepths)) == HiddenOutline;
+    const bool isHiddenLine = kind & ProgramKind::UnderFaces && !isLitLine;
     // Or from another line to the skin on which its points lie, on the screen
-    const bool isLine = kind & ProgramKind::UnderFaces &&
-                        !(kind & (ProgramKind::Outline | ProgramKind::PointColours)) &&
-                        !ProgramKind::StandsOnFace(kind);
+    constexpr std::uint32_t NoLines = ProgramKind::Lit | ProgramKind::Unlit | ProgramKind::Outline |
+                                      ProgramKind::Tinted | ProgramKind::Pixels | ProgramKind::Symbols;
+    const bool isLine = !(kind & NoLines) && !ProgramKind::StandsOnFace(kind) && !isLitLine && !isBand && !isHead,
+               followsSkin = isLine && kind & ProgramKind::UnderFaces;
+    if (isLine)
+        define("PlainLine", 1);
     text += kind & ProgramKind::FaceDepths
                 ? "#define HoleBeside flat vec4 wall; flat vec3 outwards; flat vec3 rim; flat float isEdge;\n"
-            : liesAside ? "#define LiesAside\n#define HoleBeside vec3 aside; flat float isEdge;\n"
-            : isLine    ? "#define FollowsSkin\n#define HoleBeside vec3 toSkin;\n"
-                        : "#define HoleBeside\n";
+            : liesAside   ? "#define LiesAside\n#define HoleBeside vec3 aside; flat float isEdge;\n"
+            : followsSkin ? "#define FollowsSkin\n#define HoleBeside vec3 toSkin;\n"
+                          : "#define HoleBeside\n";
+    // Thin lines ask in each pixel, and software renderers read each number of the view anew there: points tell what follows from it.
+    // Each four of these take 48 bytes a line
+    const bool isTold = isHiddenLine && !(kind & (ProgramKind::Pen | ProgramKind::OnFaces));
+    text += isTold ? "#define ToldByPoints\n#define AskedPoint vec4 seen; vec4 beside;" +
+                         std::string(kind & ProgramKind::Outline ? " float most;\n" : "\n")
+                   : "#define AskedPoint\n";
     // Edges of what is cut may lie in a plane
     const bool tellsCut = kind & ProgramKind::Cut && kind & ProgramKind::UnderFaces;
     text += tellsCut ? "#define TellsCut\n#define CutLeaf flat uint isCut;\n" : "#define CutLeaf\n";
     // What one point hands on, in all shaders
     text += std::string("#define OnePoint Point { vec3 eye; ") + (kind & ProgramKind::Lit ? "vec3 normal; " : "") +
             (isBand ? "vec4 rod; " : "") + (kind & ProgramKind::Textured ? "vec3 coordinates; " : "") +
-            "PointColour; HoleBeside CutLeaf }\n";
+            "PointColour; HoleBeside AskedPoint CutLeaf }\n";
     if (ProgramKind::ClipsAtCut(kind))
         define("ClipsAtCut", 1);
     if (kind & ProgramKind::Cut && kind & ProgramKind::Lit && !isBand)
@@ -208,10 +218,7 @@ std::string GetFragmentShader(std::uint32_t kind, const LightKind& light)
         text += "#define InShade\n" + GetShadowText(static_cast<std::size_t>(light.shadows));
     if (light.passesRods)
         text += "#define PassesRods\n";
-    text += "in OnePoint point;\n";
-    if (kind & ProgramKind::TellsPlane)
-        text += Glsl::NormalPacking;
-    text += std::string(Glsl::Cut) + Glsl::Face;
+    text += std::string("in OnePoint point;\n") + Glsl::NormalPacking + Glsl::Cut + Glsl::Face;
     if (kind & ProgramKind::Symbols)
         text += GetSymbolText();
     text += std::string(Glsl::Pixel) + Glsl::Line + Glsl::Light;

@@ -280,8 +280,10 @@ void main()
         discard;
 #ifdef UnderFaces
     bool liesInPlane = point.kind != Mark && (point.kind < ScreenLetter || point.kind == ImageInPlace);
-    if (IsBehindFace(gl_FragCoord.z) || (liesInPlane && IsUnderFace(0.05))) // or it would shine through thin sheets
+    float depth = gl_FragCoord.z;
+    if (IsBehindFace(depth) || (liesInPlane && IsUnderFace(0.05))) // or it would shine through thin sheets
         discard;
+    gl_FragDepth = depth;
 #endif
     if ((point.kind == Letter || point.kind == StrokeLetter) && point.middle.y > 0) {
         result = vec4(point.colour.rgb, max(point.colour.a, leastOpacity) * GetInk(int(point.before), toPixels, reach));

@@ -18,20 +18,19 @@ struct Form
     std::uint32_t options; ///< what else its programs know, beside cuts
 };
 constexpr Form Forms[] = {
-    {Pixels | Textured, OnFaces | TellsPlane},
-    {Symbols, Tinted | OnFaces | TellsPlane},
-    {Outline, Kept | Faces | FaceDepths | Pen | Joined | TellsPlane},
-    {ProgramKind::Band | Lit, Kept | LeafMaterials | Unlit | Shown | TellsPlane},
-    {ProgramKind::Band | Unlit, Kept | LeafMaterials | TellsPlane},
-    {ProgramKind::SortedLine, Kept | UnderFaces | TellsPlane | Normals},
-    {ProgramKind::LitLine, Kept | Faces | Pen | Joined | TellsPlane | Normals | Textured},
-    {ProgramKind::Head, Faces | Pen | TellsPlane},
-    {Tinted | Lit, Unlit | Shown | TellsPlane | OneSide}, // their colours are with the points of the frame alone
-    {Tinted | Unlit, TellsPlane},
-    {Lit,
-     Kept | LeafMaterials | Unlit | Shown | TellsPlane | OneSide | Textured | MadeCoordinates | ProgramKind::Bordered},
-    {Unlit, Kept | LeafMaterials | TellsPlane | Textured | MadeCoordinates | ProgramKind::Bordered},
-    {0, Kept | Faces | Pen | Joined | PointColours | TellsPlane | Textured}, // other lines
+    {Pixels | Textured, OnFaces},
+    {Symbols, Tinted | OnFaces},
+    {Outline, Kept | Faces | FaceDepths | Pen | Joined},
+    {ProgramKind::Band | Lit, Kept | LeafMaterials | Unlit | Shown},
+    {ProgramKind::Band | Unlit, Kept | LeafMaterials},
+    {ProgramKind::SortedLine, Kept | UnderFaces | Normals},
+    {ProgramKind::LitLine, Kept | Faces | Pen | Joined | Normals | Textured},
+    {ProgramKind::Head, Faces | Pen},
+    {Tinted | Lit, Unlit | Shown | OneSide}, // their colours are with the points of the frame alone
+    {Tinted | Unlit, 0},
+    {Lit, Kept | LeafMaterials | Unlit | Shown | OneSide | Textured | MadeCoordinates | ProgramKind::Bordered},
+    {Unlit, Kept | LeafMaterials | Textured | MadeCoordinates | ProgramKind::Bordered},
+    {0, Kept | Faces | Pen | Joined | Textured}, // other lines
 };
 
 /// Bits that say nothing without one of others.

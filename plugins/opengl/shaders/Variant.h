@@ -28,14 +28,13 @@ struct ProgramKind
         Levels = 65536,        ///< of detail, which the card chooses
         Outline = 131072,      ///< of round shapes: lines that show from some places
         Unlit = 262144,        ///< surfaces: as their colour is
-        PointColours = 524288, ///< of lines: each point has its own
+        PointColours = 524288, ///< looks of lines: each point has its own. Programs have it with others alone
         FaceDepths = 1048576,  ///< with Outline: it knows what lies before it …
         BehindFaces = 2097152, ///< … and only what is hidden shows
         UnderFaces = 4194304,  ///< lines: they ask the planes of faces
         OnFaces = 8388608,     ///< marks, letters, pictures, wide lines: what bears them covers no part of them
-        TellsPlane = 16777216, ///< surfaces tell their planes; all else tells none
-        Joined = 33554432,     ///< with Pen and Pieces: each pixel is seen through one stretch of a line
-        SmoothCut = 67108864,  ///< surfaces: each sample of a pixel is cut off by itself
+        Joined = 16777216,     ///< with Pen and Pieces: each pixel is seen through one stretch of a line
+        SmoothCut = 33554432,  ///< surfaces: each sample of a pixel is cut off by itself
 
         LitLine = Lit | PointColours,   ///< as a thin rod
         SortedLine = LitLine | OneSide, ///< … that lies well before all faces. With UnderFaces: all others
@@ -44,7 +43,7 @@ struct ProgramKind
         Parted = Textured | Joined, ///< surfaces whose picture hides in part: its opaque pixels, or the others, alone
         Bordered = Parted | FaceDepths ///< … the others but for the borders of opaque ones, or these borders
     };
-    static constexpr int Count = 27;
+    static constexpr int Count = 26;
 
     /// Whether they are marks, letters or pictures, which look for the face that bears them.
     static constexpr bool StandsOnFace(std::uint32_t kind) { return kind & OnFaces && !(kind & Pen); }

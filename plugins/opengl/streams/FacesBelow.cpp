@@ -41,12 +41,12 @@ void FacesBelow::RecordPlanes(Picture& picture, bool isOverOthers)
     _painter.SetSurfaces(CallDrawer::Surfaces::TellPlanes);
 }
 
-void FacesBelow::BeginLines(Picture& picture, bool areEdges)
+void FacesBelow::BeginLines(Picture& picture)
 {
     _painter.Flush();
     if (_hasOwnDepths && !_hasPlanes) // those of others may wait longer
         return;
-    if (const GLuint depths = picture.BeginLines(_quad, areEdges && _stream == QRTInDepth))
+    if (const GLuint depths = picture.BeginLines(_quad))
         _copy = depths;
     if (_stream == QRTInDepth)
         _painter.SetSurfaces(CallDrawer::Surfaces::Offset);
@@ -58,14 +58,14 @@ void FacesBelow::TestLines(Picture& picture, bool areAmongEdges)
         _painter.HideUnderFaces(_areKept                                                  ? picture.GetFaces()
                                 : _stream == QRTInDepth && (_hasPlanes || _areLinesAlone) ? _copy
                                                                                           : picture.CopyDepths(_quad),
-                                areAmongEdges, _hasCuts && _hasPlanes, picture.AreLinesApart());
+                                areAmongEdges, _hasCuts && _hasPlanes);
 }
 
 bool FacesBelow::TestHiddenLines(Picture& picture)
 {
     const GLuint faces = picture.GetFaces();
     if (faces)
-        _painter.HideUnderFaces(faces, false, _hasCuts, false, true);
+        _painter.HideUnderFaces(faces, false, _hasCuts, true);
     return faces != 0;
 }
 
@@ -73,7 +73,7 @@ void FacesBelow::TestThinHighlights(Picture& picture)
 {
     const GLuint kept = picture.GetFaces();
     if (const GLuint faces = kept ? kept : picture.GetPlanes() ? picture.CopyDepths(_quad) : 0)
-        _painter.HideUnderFaces(faces, true, false, false);
+        _painter.HideUnderFaces(faces, true, false);
 }
 
 void FacesBelow::TakeFaces(Picture& picture)

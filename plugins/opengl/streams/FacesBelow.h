@@ -29,7 +29,7 @@ public:
     // Steps of a plan, see StreamStep
     bool RecordsPlanes() const { return _records; }         ///< surfaces tell theirs now
     void RecordPlanes(Picture& picture, bool isOverOthers); ///< no shadow falls on what other views drew then
-    void BeginLines(Picture& picture, bool areEdges = false);
+    void BeginLines(Picture& picture);
     void TestLines(Picture& picture, bool areAmongEdges);
     bool TestHiddenLines(Picture& picture); ///< only what faces hide shows. False: all does, since there are none
     void TestThinHighlights(Picture& picture);

@@ -151,7 +151,7 @@ void PassDrawing::DrawMarksUnderGlass(Picture& picture, const std::function<void
                  drawMarks();
                  EndStream();
                  picture.KeepFaces();
-                 picture.EndStream(_quad);
+                 picture.EndStream();
              });
     _faces.EndMarksUnderGlass(glass != 0);
     BeginStream(QRTTransparent, false, picture);
@@ -236,8 +236,7 @@ void PassDrawing::Do(StreamStep step, Picture& picture, CrowdedLines& crowds)
     case RecordOwnPlanes:
         return RecordPlanesOfFaces(picture, crowds, step == RecordOwnPlanes);
     case CopyFaces:
-    case SeparateLines:
-        return _faces.BeginLines(picture, step == SeparateLines);
+        return _faces.BeginLines(picture);
     case ClearDepth:
         return ForgetDepths();
     case TestLines:

@@ -27,10 +27,9 @@ constexpr StreamState States[] = {
     {QRTFlat, false, true, true, false, false},
 };
 
-constexpr const char* StepNames[] = {"TakeFaces",     "RecordPlanes", "RecordOwnPlanes",   "CopyFaces",
-                                     "SeparateLines", "ClearDepth",   "TestLines",         "TestLinesAmongEdges",
-                                     "TestMarks",     "KeepFaces",    "TestHiddenLines",   "FadeCrowds",
-                                     "FreezeDepth",   "TestOverlay",  "TestThinHighlights"};
+constexpr const char* StepNames[] = {
+    "TakeFaces", "RecordPlanes", "RecordOwnPlanes", "CopyFaces",  "ClearDepth",  "TestLines",   "TestLinesAmongEdges",
+    "TestMarks", "KeepFaces",    "TestHiddenLines", "FadeCrowds", "FreezeDepth", "TestOverlay", "TestThinHighlights"};
 static_assert(std::size(StepNames) == static_cast<std::size_t>(StreamStep::Count));
 constexpr const char* TargetNames[] = {"Colour",       "Depth",     "Plane",     "Coverage",
                                        "ColourBefore", "FaceDepth", "FacePlane", "GlassDepth"};
@@ -122,7 +121,7 @@ static void AddSteps(StreamPlan& plan, const ViewFacts& view, const StreamConten
         if (stream == QRTSolids || stream == QRTSurfaces)
             add(view.isOverOthers ? StreamStep::RecordOwnPlanes : StreamStep::RecordPlanes);
         else if (stream >= QRTInDepth && isInDepth)
-            add(testsLines ? StreamStep::SeparateLines : StreamStep::CopyFaces);
+            add(StreamStep::CopyFaces);
     }
     if (coversWideLines) {
         add(StreamStep::ClearDepth);

@@ -25,8 +25,7 @@ enum class StreamStep {
     TakeFaces,       ///< wide lines and marks stand on faces as these lie now
     RecordPlanes,    ///< surfaces tell in which plane each pixel lies …
     RecordOwnPlanes, ///< … and no shadow falls on those of other views
-    CopyFaces,       ///< what comes asks their depths as they are now …
-    SeparateLines,   ///< … and begins with a depth of its own: that only tells which line is in front
+    CopyFaces,       ///< what comes asks their depths as they are now
     ClearDepth,
     TestLines,           ///< lines ask in each pixel whether faces hide them …
     TestLinesAmongEdges, ///< … and outlines fill what edges lack
@@ -80,7 +79,7 @@ struct StreamPlan
     bool operator==(const StreamPlan&) const = default;
 };
 StreamPlan MakeStreamPlan(const ViewFacts& view, const StreamContent& content, int stream);
-std::string GetText(const StreamPlan& plan); ///< such as "CopyFaces SeparateLines TestLines KeepFaces "
+std::string GetText(const StreamPlan& plan); ///< such as "CopyFaces TestLines KeepFaces "
 std::string GetText(const Pass& pass);       ///< such as "cutouts, borders: ColourBefore > Colour"
 
 } // namespace QRTInternal

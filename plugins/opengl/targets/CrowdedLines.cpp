@@ -185,7 +185,7 @@ void main()
 )";
 
 const char* const UncoverText = R"(
-layout(location = 2) out vec2 facePlane;
+layout(location = 2) out uint facePlane;
 void main()
 {
     if (GetLost(GetNearest()) <= Clear)
@@ -193,7 +193,7 @@ void main()
     float face = texelFetch(below, ivec2(gl_FragCoord.xy), 0).r;
     gl_FragDepth = face;
     later = vec4(0, 0, face, 1);
-    facePlane = vec2(0);
+    facePlane = 0u;
 }
 )";
 

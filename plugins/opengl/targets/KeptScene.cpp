@@ -12,17 +12,19 @@ namespace {
 // Opaque is what was drawn. At its border the colour of the background was mixed in, and gives way to what is there now.
 const char* const FragmentText = R"(
 #ifdef Samples
-uniform sampler2DMS colours, depths, normals, rises;
+uniform sampler2DMS colours, depths, normals;
+uniform usampler2DMS rises;
 uniform int sampleNumber;
 #else
-uniform sampler2D colours, depths, normals, rises;
+uniform sampler2D colours, depths, normals;
+uniform usampler2D rises;
 const int sampleNumber = 0; // the finest level
 #endif
 #define Get(picture) texelFetch(picture, ivec2(gl_FragCoord.xy), sampleNumber)
 uniform vec3 background;
 layout(location = 0) out vec4 result;
 layout(location = 1) out vec4 later;
-layout(location = 2) out vec2 facePlane;
+layout(location = 2) out uint facePlane;
 void main()
 {
     vec4 kept = Get(colours);
@@ -31,7 +33,7 @@ void main()
     result = vec4(kept.rgb - (1 - kept.a) * background, kept.a);
     gl_FragDepth = Get(depths).r;
     later = Get(normals);
-    facePlane = Get(rises).xy;
+    facePlane = Get(rises).r;
 }
 )";
 

@@ -96,7 +96,7 @@ bool Picture::Resize(int width, int height, int samples, bool hasGlare)
     DeletePlanes();
     DeleteMarks();
     _areFacesKept = _areSavedFacesKept = _areFacesDue = _areRodsKept = _areRodsOpen = false;
-    _arePlanesKnown = _areLinesDue = _areNormalsKnown = _areSavedDue = _areLinesApart = _isMean = _isSavedMean = false;
+    _arePlanesKnown = _areLinesDue = _areNormalsKnown = _areSavedDue = _isMean = _isSavedMean = false;
     if (_mean) {
         glDeleteFramebuffers(1, &_meanFrame);
         glDeleteTextures(1, &_mean);
@@ -195,7 +195,7 @@ void Picture::CopyPlanesAside()
 {
     constexpr GLenum Planes = GL_COLOR_ATTACHMENT2, There[] = {GL_NONE, GL_NONE, Planes}, Usual = GL_COLOR_ATTACHMENT0;
     if (!_plainPlanes)
-        _plainPlanes = MakeTexture(GL_RG16F, _width, _height, GL_RG, GL_FLOAT);
+        _plainPlanes = MakeTexture(GL_R32UI, _width, _height, GL_RED_INTEGER, GL_UNSIGNED_INT);
     BindFrame(GL_FRAMEBUFFER, _plain.frame);
     glFramebufferTexture2D(GL_FRAMEBUFFER, Planes, GL_TEXTURE_2D, _plainPlanes, 0);
     glDrawBuffers(3, There);
@@ -210,8 +210,6 @@ void Picture::CopyPlanesAside()
 
 GLuint Picture::CopyDepths(ScreenQuad& quad, bool arePlanesWritten)
 {
-    if (_areLinesApart)
-        return _plain.depths;
     if (!_plain.frame && !_plain.Make(*this, 0)) {
         _plain.Delete();
         Bind();
@@ -220,7 +218,7 @@ GLuint Picture::CopyDepths(ScreenQuad& quad, bool arePlanesWritten)
     if (_samples) {
         BindFrame(GL_FRAMEBUFFER, _plain.frame);
         if (!_plainPlanes)
-            _plainPlanes = MakeTexture(GL_RG16F, _width, _height, GL_RG, GL_FLOAT);
+            _plainPlanes = MakeTexture(GL_R32UI, _width, _height, GL_RED_INTEGER, GL_UNSIGNED_INT);
         glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT2, GL_TEXTURE_2D, _plainPlanes, 0);
         DrawInto(false, true);
         quad.CopyFirstSamples(_drawn.depths, GetPlanes(), _width, _height);
@@ -228,7 +226,7 @@ GLuint Picture::CopyDepths(ScreenQuad& quad, bool arePlanesWritten)
         Bind();
     } else {
         Copy(_drawn, _plain.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
-        _arePlanesCopied = arePlanesWritten && GetPlanes() && !HasSampledPlanes();
+        _arePlanesCopied = arePlanesWritten && GetPlanes() && !_arePlanesSampled;
         if (_arePlanesCopied)
             CopyPlanesAside();
     }
@@ -373,7 +371,7 @@ GLuint Picture::GetFacesAndGlass() const
 
 void Picture::DeletePlanes()
 {
-    _before.Delete();
+    _arePlanesSampled = false;
     glDeleteTextures(1, &_normals);
     glDeleteTextures(1, &_planes);
     _normals = _planes = 0;
@@ -381,28 +379,17 @@ void Picture::DeletePlanes()
 
 bool Picture::MakePlanes()
 {
-    const auto isComplete = [] { return glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE; };
     const GLenum layout = _samples ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
     if (_hasGlare) {
         _normals = _samples ? MakeSampledTexture(GL_RGBA32F, _width, _height, _samples)
                             : MakeTexture(GL_RGBA32F, _width, _height, GL_RED, GL_FLOAT);
         glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT1, layout, _normals, 0);
     }
-    _planes = _samples ? MakeSampledTexture(GL_RG16F, _width, _height, _samples)
-                       : MakeTexture(GL_RG16F, _width, _height, GL_RG, GL_FLOAT);
+    _planes = _samples ? MakeSampledTexture(GL_R32UI, _width, _height, _samples)
+                       : MakeTexture(GL_R32UI, _width, _height, GL_RED_INTEGER, GL_UNSIGNED_INT);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT2, layout, _planes, 0);
-    bool isMade = isComplete();
-    if (!_samples || !isMade)
-        return isMade;
-    _before.depths = MakeDepths(_width, _height, _samples);
-    glGenFramebuffers(1, &_before.frame);
-    BindFrame(GL_FRAMEBUFFER, _before.frame);
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, layout, _before.depths, 0);
-    glDrawBuffer(GL_NONE);
-    glReadBuffer(GL_NONE);
-    isMade = isComplete();
-    Bind();
-    return isMade;
+    _arePlanesSampled = _samples > 0;
+    return glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
 }
 
 bool Picture::HasRoomForPlanes()
@@ -440,6 +427,7 @@ bool Picture::CopyPlanes(const Picture& other)
 bool Picture::BeginPlanes(ScreenQuad& quad, bool isOfOthers)
 {
     constexpr GLfloat None[4] = {};
+    constexpr GLuint NoRise[4] = {};
     BeginLines(quad);
     if (!HasRoomForPlanes())
         return false;
@@ -451,7 +439,7 @@ bool Picture::BeginPlanes(ScreenQuad& quad, bool isOfOthers)
         glClearBufferfv(GL_COLOR, 1, None);
     state.isKeptToPart = true; // other views keep theirs
     CardState::Set(state);
-    glClearBufferfv(GL_COLOR, 2, None);
+    glClearBufferuiv(GL_COLOR, 2, NoRise);
     if (isOfOthers)
         quad.KeepFromShadows(depths, _width, _height);
     RecordColours();
@@ -470,33 +458,13 @@ void Picture::RecordColours()
     DrawInto(false, false);
 }
 
-GLuint Picture::BeginLines(ScreenQuad& quad, bool areApart)
+GLuint Picture::BeginLines(ScreenQuad& quad)
 {
-    if (!std::exchange(_areLinesDue, false))
-        return 0;
-    const GLuint depths = CopyDepths(quad);
-    if (!depths || !areApart)
-        return depths;
-    constexpr GLfloat Farthest = 1;
-    if (_samples)
-        Copy(_drawn, _before.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
-    DrawState state = CardState::Get();
-    state.depth.isWritten = true;
-    const DrawnIn drawnIn(state);
-    glClearBufferfv(GL_DEPTH, 0, &Farthest);
-    _areLinesApart = true;
-    return depths;
+    return std::exchange(_areLinesDue, false) ? CopyDepths(quad) : 0;
 }
 
-void Picture::EndLines(ScreenQuad& quad)
+void Picture::EndStream()
 {
-    if (std::exchange(_areLinesApart, false))
-        quad.HideAgain(_samples ? _before.depths : _plain.depths, _width, _height, _samples);
-}
-
-void Picture::EndStream(ScreenQuad& quad)
-{
-    EndLines(quad);
     if (std::exchange(_areFacesDue, false))
         PutFacesAside();
 }

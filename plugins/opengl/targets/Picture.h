@@ -80,18 +80,15 @@ public:
     GLuint GetFaces() const { return _areFacesKept ? _faces.depths : 0; } ///< a texture; 0: there were no such lines
     GLuint GetFacesAndGlass() const; ///< … with what FindDepths had added to them. 0: nothing
 
-    // Surfaces tell their planes as further colours. Before the first line comes it gets depths of its own.
+    // Surfaces tell their planes as further colours.
     /// What was there has none; it may belong to others, so that no shadow falls on it. False: the card has no room for them.
     bool BeginPlanes(ScreenQuad& quad, bool isOfOthers = false);
     void RecordPlanes() const;   ///< surfaces tell theirs, …
     static void RecordColours(); ///< … until this is called
-    /// Answers the depths of faces, as CopyDepths does. 0: they were asked before. Apart: lines have depths of their own until
-    /// EndLines, and no face hides them by its depth.
-    GLuint BeginLines(ScreenQuad& quad, bool areApart = false);
-    bool AreLinesApart() const { return _areLinesApart; }
-    void EndLines(ScreenQuad& quad);  ///< faces hide again what comes
-    void EndStream(ScreenQuad& quad); ///< … and are put aside, see KeepFaces
-    void ForgetDepths()               ///< something else is drawn
+    /// Answers the depths of faces, as CopyDepths does. 0: they were asked before.
+    GLuint BeginLines(ScreenQuad& quad);
+    void EndStream();   ///< faces are put aside, see KeepFaces
+    void ForgetDepths() ///< something else is drawn
     {
         _areLinesDue = _areNormalsKnown = _arePlanesKnown = _areFacesKept = _areRodsKept = _areRodsOpen = false;
     }
@@ -102,7 +99,7 @@ public:
     /// … with one sample a pixel, as the last copy of depths.
     GLuint GetPlainPlanes() const
     {
-        return !_arePlanesKnown ? 0 : HasSampledPlanes() || _arePlanesCopied ? _plainPlanes : _planes;
+        return !_arePlanesKnown ? 0 : _arePlanesSampled || _arePlanesCopied ? _plainPlanes : _planes;
     }
 
     /// … with what `draw` would add to them: it goes into another picture. A texture; 0: the card has no room
@@ -127,7 +124,6 @@ private:
     bool HasRoomForMarks();
     void PutFacesAside();
     bool MakePlanes();
-    bool HasSampledPlanes() const { return _before.depths != 0; }
     void CopyPlanesAside();
     bool HasRoomForPlanes();
     bool CopyPlanes(const Picture& other);
@@ -147,7 +143,6 @@ private:
     GLuint _plainPlanes = 0;
     GLuint _planes = 0;     ///< … and in which plane each pixel lies
     GLuint _normals = 0;    ///< of surfaces, with glare alone. A texture with the samples of the picture
-    Buffers _before;        ///< where there are several samples: the depths of faces, while lines have their own
     Buffers _faces;         ///< made when some are kept
     Buffers _other;         ///< … when FindDepths is asked
     Buffers _rods;          ///< … when the first ones fade
@@ -159,9 +154,9 @@ private:
     PixelRectangle _glassPart;                       ///< where it belongs to the faces that are kept
     bool _areLinesDue = false, _areSavedDue = false; ///< … of the saved copy
     bool _arePlanesKnown = false;                    ///< also of the saved copy
+    bool _arePlanesSampled = false;                  ///< as often as the picture
     bool _arePlanesCopied = false;                   ///< with the depths, though there is one sample
     bool _areNormalsKnown = false;                   ///< of what is drawn now
-    bool _areLinesApart = false;
     bool _isMean = false, _isSavedMean = false;
 };
 

@@ -33,10 +33,10 @@ void main()
 const char* const UnshadedText = R"(
 uniform sampler2D depths;
 layout(location = 1) out vec4 later;
-layout(location = 2) out vec2 facePlane;
+layout(location = 2) out uint facePlane;
 void main()
 {
-    facePlane = vec2(0);
+    facePlane = 0u;
     later = vec4(0, MirrorNormal, texelFetch(depths, ivec2(gl_FragCoord.xy), 0).r, 1);
 }
 )";
@@ -53,26 +53,13 @@ void main()
 )";
 
 const char* const FirstSampleText = R"(#version 330 core
-uniform sampler2DMS depths, planes;
-layout(location = 2) out vec2 plane;
-void main()
-{
-    plane = texelFetch(planes, ivec2(gl_FragCoord.xy), 0).rg;
-    gl_FragDepth = texelFetch(depths, ivec2(gl_FragCoord.xy), 0).r;
-}
-)";
-
-const char* const HideAgainText = R"(
-#ifdef Samples
 uniform sampler2DMS depths;
-uniform int sampleNumber;
-#else
-uniform sampler2D depths;
-const int sampleNumber = 0;              // the finest level
-#endif
+uniform usampler2DMS planes;
+layout(location = 2) out uint plane;
 void main()
 {
-    gl_FragDepth = texelFetch(depths, ivec2(gl_FragCoord.xy), sampleNumber).r;
+    plane = texelFetch(planes, ivec2(gl_FragCoord.xy), 0).r;
+    gl_FragDepth = texelFetch(depths, ivec2(gl_FragCoord.xy), 0).r;
 }
 )";
 
@@ -178,31 +165,6 @@ void ScreenQuad::CopyFirstSamples(GLuint depths, GLuint planes, int width, int h
     glBindTexture(GL_TEXTURE_2D_MULTISAMPLE, depths);
     Fill();
     glBindTexture(GL_TEXTURE_2D_MULTISAMPLE, 0);
-}
-
-void ScreenQuad::HideAgain(GLuint depths, int width, int height, int samples)
-{
-    Program& program = _hideAgain[samples > 0];
-    if (!program.GetName())
-        program =
-            Program(VertexText, "",
-                    std::string("#version 330 core\n") + (samples > 0 ? "#define Samples\n" : "") + HideAgainText);
-    DrawState state = GetStateOfDepths(GL_LESS);
-    state.view = {0, 0, width, height};
-    const DrawnIn drawnIn(state);
-    glUseProgram(program.GetName());
-    const GLenum layout = samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
-    glActiveTexture(GL_TEXTURE0);
-    glBindTexture(layout, depths);
-    if (samples == 0)
-        Fill();
-    for (int i = 0; i < samples; ++i) {
-        state.samples = 1u << i;
-        CardState::Set(state);
-        glUniform1i(program.GetPlace("sampleNumber"), i);
-        Fill();
-    }
-    glBindTexture(layout, 0);
 }
 
 void ScreenQuad::OpenRods(GLuint depths, GLuint behind, int width, int height, int samples, bool areOpen)

@@ -26,8 +26,6 @@ public:
     void CoverAround(float radiusX, float radiusY);
     /// Depths become those of the first sample of each pixel in a texture of that size: what cards copy may be the mean of all.
     void CopyFirstSamples(GLuint depths, GLuint planes, int width, int height);
-    /// What lies there hides what comes, but for what is nearer: see Picture::BeginLines.
-    void HideAgain(GLuint depths, int width, int height, int samples);
     /// Where rods hide depths become those behind them; then again their own, but for what is nearer: see Picture::OpenRods.
     void OpenRods(GLuint depths, GLuint behind, int width, int height, int samples, bool areOpen);
 
@@ -35,7 +33,7 @@ private:
     void Fill();
 
     // Made when something is drawn
-    Program _program, _white, _unshaded, _cover, _firstSamples, _hideAgain[2], _rods[2];
+    Program _program, _white, _unshaded, _cover, _firstSamples, _rods[2];
     GLint _factor = 0;
     GLuint _arrays = 0;
 };
