@@ -2838,6 +2838,29 @@ TEST_F(SceneTest, TextsBesideARoundPartStayBehindIt)
             }
 }
 
+/// In the pixel of their place one may see what lies behind it.
+TEST_F(SceneTest, MarksOnTheOutlineOfARoundPartAreWhole)
+{
+    constexpr float Radius = 4;
+    view.Set({0, 0, 39}, {0, 0, -1}, {0, 1, 0});
+    float foot[] = {0, -8, 0}, axis[] = {0, 16, 0};
+    Add(new QRT3DCylinderGP(foot, axis, Radius, 0.01f), GetLook(Solid, 90, 100, 120));
+    for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection})
+        for (int degrees = 0; degrees < 360; degrees += 180)
+            for (int towardsEye = 10; towardsEye <= 16;
+                 towardsEye += 2) { // degrees: in perspective one sees less than half of it
+                view.SetProjectionType(projection);
+                const double angle = (degrees == 0 ? towardsEye : degrees - towardsEye) * 3.14159265 / 180;
+                const float place[] = {Radius * static_cast<float>(std::cos(angle)), 0.3f,
+                                       Radius * static_cast<float>(std::sin(angle))};
+                const auto count = [&](unsigned type) {
+                    return CountInRed(new QRT3DMarkerGP(place, 1, QRTSymbolDisc, 1), type);
+                };
+                EXPECT_EQ(count(Line), count(QRTGraphicAttributeSet::PlainType))
+                    << projection << ' ' << degrees << ' ' << towardsEye;
+            }
+}
+
 /// A wall that recedes hides the place of a text. Beyond its end the letters hang before the ground, or lie on it; on the ground before
 /// the wall they don't come out.
 TEST_F(SceneTest, TextsBehindAWallGoOnBesideIt)

@@ -91,7 +91,6 @@ public:
 
     void Begin(const Manner& manner, const Staged& staged);
     void Forget(); ///< others draw meanwhile, or may have bound what the last call needs no more
-    void DrawIn(const DrawState& state) { _manner.state = state; } ///< what comes until the next Begin
     /// With bits of ProgramKind that this pass asks of lit surfaces. Parted: it shows nothing else.
     void Draw(const Call& call, std::uint32_t more);
     bool IsParted(const Call& call) const; ///< where pictures are

@@ -105,24 +105,6 @@ float GetPlaceAlong(float direction, vec2 pixel)
     float turn = direction * 3.14159265 / Directions;
     return dot(pixel, vec2(cos(turn), sin(turn)));
 }
-float GetDirection(vec3 place, vec3 along) // of a line in the eye's frame
-{
-    vec4 here = view.projection * vec4(place, 1), way = view.projection * vec4(along, 0);
-    return GetDirection((way.xy * here.w - here.xy * way.w) * view.size);
-}
-
-/// The opacity of a border of a cut face tells its direction, and these in between.
-const int CoveredBorder = 1, WideBorder = 2, BorderOfSeen = 4, BorderKinds = 8;
-float TellBorder(float direction, bool isCovered, bool isOfSeen, float width)
-{
-    bool isWide = width > 1.5 * float(GetPixelOfScreen());
-    float kind = float((isCovered ? CoveredBorder : 0) + (isWide ? WideBorder : 0) + (isOfSeen ? BorderOfSeen : 0));
-    return 1 - (direction + kind / float(BorderKinds)) / (2 * Directions);
-}
-int ReadBorder(float opacity)            // its direction times BorderKinds, and its kind
-{
-    return int(round((1 - opacity) * 2 * Directions * float(BorderKinds)));
-}
 
 bool IsFlat(vec2 way)
 {
