@@ -163,7 +163,7 @@ void SectionFaceFinder::CutAt(const Solid& solid, bool looksUp, std::vector<Sect
     solid.addWalls(_cutter);
     _cutter.Finish(_cut);
     _looksUp = looksUp;
-    if (_windows[looksUp].size() == 1 && _cut.areWalls.empty())
+    if (_tree->nodes.size() > 1 && _windows[looksUp].size() == 1 && _cut.areWalls.empty())
         KeepNear(_windows[looksUp].front());
     const std::size_t first = faces.size();
     AddFaces(Fill(), faces);
