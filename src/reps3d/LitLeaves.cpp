@@ -255,8 +255,9 @@ void LitLeaves::Follow(const QRT3DBagRep& highlighted, const QRT3DBagRep& scene,
             _look = rep->GetGraphicAttributeSet();
             finder.emplace(_groups, scene, form, litForm);
         }
-        const bool isAlike = path && !ShowsMaterial(*path, form) && rep->GetGraphicAttributeSet() == _look &&
-                             fills == (path->GetPSOFaceZ() != 0);
+        const bool mayShowMaterial = litForm.lit == QRTLeafForm::LitFaces; // lines have none
+        const bool isAlike = path && !(mayShowMaterial && ShowsMaterial(*path, form)) &&
+                             rep->GetGraphicAttributeSet() == _look && fills == (path->GetPSOFaceZ() != 0);
         if (isAlike && finder->Add(*path))
             _paths.push_back({path, path->GetReps(), GetKind(*path)});
         else

@@ -322,25 +322,17 @@ void QRT3DCustomRep::DrawPartOfPath(int i, QRTRender& render, const QRTRepPath& 
         return; // it has an outline
     if (type >= SurfaceType && FillsFaces(render, path))
         return FillOverScene(render, isFurtive, [&] { _parts[i].primitive->Draw(render); });
-    // A line that is seen already lies in the same place.
-    const bool isOverItself = type == LineType && !render.IsAPickingRender();
-    int stream = type == PlainType ? AsItIs : isOverItself ? int{QRTHighlightedInDepth} : int{QRTInDepth};
-    bool isGrid = false;
-    if (isFurtive) {
-        if (type >= SurfaceType)
-            return;
-        stream = type == LineType ? int{QRTFurtiveInDepth} : AsItIs;
-    } else if (type >= SurfaceType) {
-        const bool mayBeGrid = !render.IsAPickingRender() || (type == SurfaceType && !isChosen);
-        isGrid = mayBeGrid && !QRTGetNoZBufferSelectionMode();
-        if (!isGrid)
-            stream = type == SolidType ? QRTSolids : QRTSurfaces;
-    }
-    render.InheritElementType(stream, 1);
-    if (isGrid)
+    if (type >= SurfaceType && isFurtive)
+        return;
+    const bool isAsInScene = type >= SurfaceType && QRTGetNoZBufferSelectionMode();
+    const PiecePlace place =
+        isAsInScene ? PiecePlace{PlaceSurface(look, MaterialKind::None, {.opacity = PieceView::Opaque})}
+                    : PlacePiece(look, MaterialKind::None, {.lit = PieceView::LitLines, .isFurtive = isFurtive});
+    render.InheritElementType(type == PlainType ? AsItIs : int{place.stream}, 1);
+    if (place.isWire)
         render.SetPolygonMode(1);
     _parts[i].primitive->Draw(render);
-    if (isGrid)
+    if (place.isWire)
         render.SetPolygonMode(0);
 }
 

@@ -17,15 +17,43 @@ bool IsSimple(const QRTRep& rep, unsigned inheritance)
            rep.IsIn3DBackground() && !rep.ViewMode(FormOfView, nullptr);
 }
 
+using enum QRTGraphicAttributeSet::Type;
+
+std::optional<QRTLeafPiece> ShowPiece(const QRTLeafPiece& piece, const QRTLeafForm& form, MaterialKind material)
+{
+    const bool isFace = piece.opcode == QRTDrawFace3D, isSurface = piece.look.GetType() >= SurfaceType;
+    const bool isGone =
+        (isFace && !form.showsFaces) || (piece.isEdge && !form.showsEdges) ||
+        (piece.opcode == QRTDrawMarker3D && form.hidesPoints) || (form.hidesLines && !(isFace && isSurface)) ||
+        (isSurface && form.lit && form.showsLinesAlone) || (isSurface && form.hidesGlass && piece.look.IsTransparent());
+    if (isGone)
+        return {};
+    const PiecePlace place = PlacePiece(piece.look, material, form);
+    QRTLeafPiece shown = piece;
+    shown.stream = place.stream;
+    shown.isWire = place.isWire;
+    shown.look = QRTGetRecordedLook(piece.look);
+    return shown;
+}
+
 namespace {
 
 using Content = QRTLeafBlock::Content;
-using enum QRTGraphicAttributeSet::Type;
 
-/// Highlights of glass need a visit: they come over glass of the scene.
-bool IsGlass(const QRTLeafPiece& piece, const QRTLeafForm& form, MaterialKind material)
+/// Points are hidden in drawings alone, and the faces of what isn't a body become wires.
+QRTLeafForm FitTo(const QRTRep& rep, bool isBody, QRTLeafForm form)
 {
-    return piece.look.GetType() >= SurfaceType && PlaceSurface(piece.look, material, form) == QRTTransparent;
+    constexpr int OfDrawings = 2;
+    form.showsFaces |= !isBody;
+    form.hidesPoints &= rep.GetNamingContext() == OfDrawings;
+    return form;
+}
+
+/// Elements that are chosen change their colour, and highlights come over the glass of the scene.
+bool NeedsVisit(const QRTLeafPiece& shown, const QRTLeafForm& form)
+{
+    return shown.look.GetColor() == QRTColorEntry::SelectedEdge ||
+           (form.lit && shown.stream == QRTTransparent && shown.look.GetType() >= SurfaceType);
 }
 
 /// Lines come once more where something covers them.
@@ -126,44 +154,27 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
     if (!IsSimple(rep, 0) || (isBody && !form.packsBodies) || !rep.GetLeafContent(leaf) ||
         leaf.levelEnds.size() >= QRTLeafPiece::AllLevels)
         return {};
-    const bool hidesFaces = isBody && !form.showsFaces;
-    if (hidesFaces && std::ranges::none_of(leaf.pieces, [](const auto& piece) { return piece.isEdge; }))
+    const QRTLeafForm own = FitTo(rep, isBody, form);
+    if (!own.showsFaces && std::ranges::none_of(leaf.pieces, [](const auto& piece) { return piece.isEdge; }))
         return {}; // without edges it may show its faces as wires
     JoinLevels(leaf);
     const bool hasBorders = form.lit == QRTLeafForm::LitLines && !form.showsEdgesAlone;
     std::vector<QRTLeafPiece> borders = hasBorders ? GetBorders(leaf.pieces) : std::vector<QRTLeafPiece>();
-    constexpr int OfDrawings = 2;
-    const bool hidesPoints = form.hidesPoints && rep.GetNamingContext() == OfDrawings;
-    bool isPartial = false;
-    std::erase_if(leaf.pieces, [&](const QRTLeafPiece& piece) {
-        const bool isLeftOut =
-            (hidesPoints && piece.opcode == QRTDrawMarker3D) || (piece.isEdge && !form.showsEdges) ||
-            (form.hidesLines && (piece.opcode != QRTDrawFace3D || piece.look.GetType() < SurfaceType)) ||
-            (hidesFaces && piece.opcode == QRTDrawFace3D) ||
-            (form.lit && form.showsLinesAlone && piece.look.GetType() >= SurfaceType) ||
-            (form.hidesGlass && piece.look.GetType() >= SurfaceType && piece.look.IsTransparent());
-        isPartial |= isLeftOut && !piece.isEdge;
-        return isLeftOut;
-    });
-    if (std::ranges::any_of(leaf.pieces, [](const QRTLeafPiece& piece) {
-            return piece.look.GetColor() == QRTColorEntry::SelectedEdge;
-        }))
-        return {};
-    if (form.lit &&
-        std::ranges::any_of(leaf.pieces, [&](const QRTLeafPiece& piece) { return IsGlass(piece, form, material); }))
-        return {};
-    TakeLineLookOfEdges(leaf.pieces);
     auto made = std::make_shared<Content>();
     Content& content = *made;
+    std::vector<QRTLeafPiece>& pieces = content.pieces;
+    for (const QRTLeafPiece& piece : leaf.pieces)
+        if (const std::optional<QRTLeafPiece> shown = ShowPiece(piece, own, material))
+            pieces.push_back(*shown);
+        else
+            content.isPartial |= !piece.isEdge;
+    if (std::ranges::any_of(pieces, [&](const QRTLeafPiece& shown) { return NeedsVisit(shown, form); }))
+        return {};
+    TakeLineLookOfEdges(pieces);
     content.colouring = form.GetColouring();
-    content.isPartial = isPartial;
     if (leaf.levelEnds.size() > 1)
         content.levels = MakeLevels(leaf, static_cast<const QRT3DRep&>(rep).GetBoundingElement());
-    for (QRTLeafPiece& piece : leaf.pieces) {
-        const PiecePlace place = PlacePiece(piece.look, material, form);
-        piece.stream = place.stream;
-        piece.isWire = place.isWire;
-        piece.look = QRTGetRecordedLook(piece.look);
+    for (const QRTLeafPiece& piece : pieces) {
         content.streams |= std::uint64_t{1} << piece.stream;
         if (piece.stream == QRTInDepth || piece.stream == QRTHighlightedInDepth)
             content.thicknesses |= std::uint64_t{1} << piece.look.GetThickness();
@@ -173,16 +184,14 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
         content.streams |= std::uint64_t{1} << QRTHighlightedInDepth;
     content.borders = std::move(borders);
     if (form.marksHiddenLines)
-        AddHiddenLines(leaf.pieces, content.streams);
-    std::stable_sort(leaf.pieces.begin(), leaf.pieces.end(),
-                     [](const QRTLeafPiece& a, const QRTLeafPiece& b) { return a.stream < b.stream; });
-    content.pieces = std::move(leaf.pieces);
-    for (std::uint32_t i = 0; i < content.pieces.size(); ++i) {
-        if (content.runs.empty() || content.runs.back().stream != content.pieces[i].stream)
-            content.runs.push_back({content.pieces[i].stream, i});
+        AddHiddenLines(pieces, content.streams);
+    std::ranges::stable_sort(pieces, {}, &QRTLeafPiece::stream);
+    for (std::uint32_t i = 0; i < pieces.size(); ++i) {
+        if (content.runs.empty() || content.runs.back().stream != pieces[i].stream)
+            content.runs.push_back({pieces[i].stream, i});
         content.runs.back().end = i + 1;
     }
-    content.walls = FindWalls(content.pieces);
+    content.walls = FindWalls(pieces);
     return made;
 }
 

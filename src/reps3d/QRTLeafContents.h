@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -16,6 +17,9 @@ namespace QRTInternal {
 
 /// True: what the rep draws can be told without a visit, apart from these kinds of inheritance.
 bool IsSimple(const QRTRep& rep, unsigned inheritance);
+
+/// How a piece of a part is drawn in this form of the view: its stream, its look, and whether as wires. Nothing: it doesn't show.
+std::optional<QRTLeafPiece> ShowPiece(const QRTLeafPiece& piece, const QRTLeafForm& form, MaterialKind material);
 
 /// What reps draw in a form of the view. Thousands of bags place the same shapes: while one walk goes over the scene each is
 /// asked once, and blocks share the answer.

@@ -1,8 +1,12 @@
 #include "looks/PiecePlace.h"
 
 #include "looks/QRTDisplayListEntry.h"
+#include "reps3d/QRTLeafContents.h"
 
 #include <gtest/gtest.h>
+
+#include <algorithm>
+#include <vector>
 
 using namespace QRTInternal;
 
@@ -79,4 +83,51 @@ TEST(PiecePlace, FollowsFromLookMaterialAndView)
         EXPECT_EQ(place.stream, row.place.stream) << row.what;
         EXPECT_EQ(place.isWire, row.place.isWire) << row.what;
     }
+}
+
+/// What a form leaves out, and what it keeps beside it. Where the others go, the table above tells.
+TEST(PiecePlace, NothingIsDrawnOfWhatAFormHides)
+{
+    using enum QRTGraphicAttributeSet::Type;
+    const auto make = [](std::uint8_t opcode, unsigned type, bool isGlass = false, bool isEdge = false) {
+        QRTLeafPiece piece{nullptr, opcode, 0, {}, isEdge};
+        piece.look.SetType(type);
+        piece.look.SetTransparentMode(isGlass);
+        return piece;
+    };
+    const QRTLeafPiece face = make(QRTDrawFace3D, SolidType), pane = make(QRTDrawFace3D, SolidType, true),
+                       edge = make(QRTDrawLine3D, LineType, false, true), line = make(QRTDrawLine3D, LineType),
+                       mark = make(QRTDrawMarker3D, PlainType);
+    const auto shaded = [](auto change) {
+        QRTLeafForm form;
+        form.showsFaces = form.showsEdges = true;
+        change(form);
+        return form;
+    };
+    const struct
+    {
+        const char* what;
+        QRTLeafForm form;
+        std::vector<const QRTLeafPiece*> shown;
+    } rows[] = {
+        {"a shaded view with edges", shaded([](QRTLeafForm&) {}), {&face, &pane, &edge, &line, &mark}},
+        {"without edges", shaded([](QRTLeafForm& form) { form.showsEdges = false; }), {&face, &pane, &line, &mark}},
+        {"edges of bodies alone", shaded([](QRTLeafForm& form) { form.showsFaces = false; }), {&edge, &line, &mark}},
+        {"what hides others", shaded([](QRTLeafForm& form) { form.hidesLines = true; }), {&face, &pane}},
+        {"without points", shaded([](QRTLeafForm& form) { form.hidesPoints = true; }), {&face, &pane, &edge, &line}},
+        {"glass hides no lines",
+         shaded([](QRTLeafForm& form) { form.showsLinesAlone = form.hidesGlass = true; }),
+         {&face, &edge, &line, &mark}},
+        {"a highlight among lines",
+         shaded([](QRTLeafForm& form) {
+             form.showsLinesAlone = true;
+             form.lit = QRTLeafForm::LitLines;
+         }),
+         {&edge, &line, &mark}},
+    };
+    for (const auto& row : rows)
+        for (const QRTLeafPiece* const piece : {&face, &pane, &edge, &line, &mark})
+            EXPECT_EQ(ShowPiece(*piece, row.form, MaterialKind::None).has_value(),
+                      std::ranges::count(row.shown, piece) == 1)
+                << row.what << ": " << int{piece->opcode} << ", " << piece->look.GetType();
 }
