@@ -232,7 +232,7 @@ bool LeafArranger::HoldsLevels(const LeafLayer& layer, std::size_t number, const
 bool LeafArranger::HoldLevels(LeafLayer& layer, const LeafList& list, const View& view) const
 {
     if (layer.levelFrames.empty() || (layer.heldFrames == list.frameChanges && layer.heldRule == view.GetLevelRule() &&
-                                      layer.heldDrift == _blocks.GetDrift()))
+                                      layer.heldDrift == _blocks.GetChanges().drift))
         return true;
     for (std::size_t i = 0; i < layer.rows.size(); ++i)
         if (const std::uint32_t frame = layer.rows[i].frame;
@@ -240,7 +240,7 @@ bool LeafArranger::HoldLevels(LeafLayer& layer, const LeafList& list, const View
             return false;
     layer.heldFrames = list.frameChanges;
     layer.heldRule = view.GetLevelRule();
-    layer.heldDrift = _blocks.GetDrift();
+    layer.heldDrift = _blocks.GetChanges().drift;
     return true;
 }
 

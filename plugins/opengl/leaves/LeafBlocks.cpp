@@ -1,7 +1,5 @@
 #include "opengl/leaves/LeafBlocks.h"
 
-#include "card/QRTVisGPUStorageManager.h"
-
 #include <algorithm>
 #include <cmath>
 #include <functional>
@@ -15,8 +13,7 @@ static Affine GetPlace(const QRTLeafBlock& block, std::uint32_t leaf)
     return block.IsAbsent(leaf) ? LeafBlocks::Nowhere : Affine::FromRows(block.matrices[leaf].GetMatrix());
 }
 
-std::uint32_t LeafBlocks::Take(const QRTLeafRun& leaves, std::uint32_t stream, std::uint32_t likely,
-                               LeafDrawer& drawer)
+std::uint32_t LeafBlocks::Take(const QRTLeafRun& leaves, std::uint32_t stream, std::uint32_t likely, LeafDrawer& drawer)
 {
     std::uint32_t place =
         likely < _blocks.size() && _blocks[likely].number == leaves.number ? likely : Find(leaves.number);
@@ -36,16 +33,13 @@ std::uint32_t LeafBlocks::Take(const QRTLeafRun& leaves, std::uint32_t stream, s
 
 std::uint32_t LeafBlocks::Add(const QRTLeafBlock& block, LeafDrawer& drawer)
 {
-    const auto growth = static_cast<float>(_store.GetGrowth(block.GetCount()));
-    const bool hasRoom = growth == 0 || _manager.CheckMemFree(growth) >= growth;
-    const std::uint32_t first = hasRoom ? _store.Add(block.GetCount()) : LeafStore::None;
+    const std::uint32_t first = _store.Add(block.GetCount());
     if (first == LeafStore::None) {
         _isFull = true;
         return None;
     }
-    Account();
     SendPlaces(first, block, 0, block.GetCount());
-    _leaves += block.GetCount();
+    _counts.all += block.GetCount();
     const auto place = static_cast<std::uint32_t>(_blocks.size());
     _places[block.number] = place;
     std::vector<std::uint32_t> groups = _groups.Find(block, drawer);
@@ -66,10 +60,10 @@ std::uint32_t LeafBlocks::Add(const QRTLeafBlock& block, LeafDrawer& drawer)
 
 void LeafBlocks::SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end)
 {
-    _sent.clear();
+    _sent.places.clear();
     for (std::uint32_t i = leaf; i < end; ++i)
-        _sent.push_back(GetPlace(block, i));
-    _store.SetMatrices(first + leaf, _sent);
+        _sent.places.push_back(GetPlace(block, i));
+    _store.SetMatrices(first + leaf, _sent.places);
 }
 
 void LeafBlocks::TellCut(const QRTLeafRun& leaves, std::span<const std::uint32_t> cut)
@@ -100,19 +94,19 @@ void LeafBlocks::SendColours(std::uint32_t place, const QRTLeafBlock& block, std
     Looks& looks = _looks[place];
     if (!block.materials.empty())
         looks.materials.resize(block.GetCount());
-    _sentColours.clear();
+    _sent.colours.clear();
     for (std::uint32_t i = leaf; i < end; ++i) {
         const QRTLeafBlock::Look* const lent = block.GetLook(i);
         const std::uint32_t group = looks.groups[i];
-        LeafColours& colours = _sentColours.emplace_back(lent ? LeafGroups::GetColours(_groups[group], lent, drawer)
-                                                              : _groups.GetUsualColours(group, drawer));
+        LeafColours& colours = _sent.colours.emplace_back(lent ? LeafGroups::GetColours(_groups[group], lent, drawer)
+                                                               : _groups.GetUsualColours(group, drawer));
         if (looks.materials.empty())
             continue;
         const std::uint32_t former = std::exchange(looks.materials[i], _materials.Enter(block.GetMaterial(i)));
         colours.material |= looks.materials[i];
         _materials.Leave(former);
     }
-    _store.SetColours(_blocks[place].first + leaf, _sentColours);
+    _store.SetColours(_blocks[place].first + leaf, _sent.colours);
     NoteHighlighted(looks, leaf, end, drawer);
 }
 
@@ -122,14 +116,14 @@ void LeafBlocks::NoteHighlighted(Looks& looks, std::uint32_t leaf, std::uint32_t
     const std::uint32_t highlight = drawer.GetHighlight();
     const auto hasIt = [=](std::uint32_t colour) { return View::IsSame(colour, highlight); };
     std::vector<std::uint32_t>& known = looks.highlighted;
-    _highlighted -= known.size();
+    _counts.highlighted -= known.size();
     auto place = known.erase(std::ranges::lower_bound(known, leaf), std::ranges::lower_bound(known, end));
-    for (const LeafColours& colours : _sentColours) {
+    for (const LeafColours& colours : _sent.colours) {
         if (colours.material >= LeafColours::KeptByAll || std::ranges::any_of(colours.bytes, hasIt))
             place = known.insert(place, leaf) + 1;
         ++leaf;
     }
-    _highlighted += known.size();
+    _counts.highlighted += known.size();
 }
 
 /// Leaves with more colours than the card keeps of each are grouped by them.
@@ -140,7 +134,7 @@ void LeafBlocks::ChangeGroup(std::uint32_t place, const QRTLeafBlock& block, std
         return;
     const std::uint32_t former = std::exchange(group, _groups.Enter(block, leaf, drawer));
     _groups.Leave({&former, 1});
-    _regroupings += group != former;
+    _changes.regroupings += group != former;
 }
 
 /// Lists hold on while leaves move a little. What one of them moved is less than what all moved most, summed up.
@@ -168,7 +162,7 @@ void LeafBlocks::PlaceLevels(std::uint32_t place, const QRTLeafBlock& block, std
         return;
     looks.drift += moved;
     looks.resizes += isResized;
-    _drift += moved + isResized;
+    _changes.drift += moved + isResized;
 }
 
 bool LeafBlocks::Update(std::uint32_t place, const QRTLeafBlock& block, LeafDrawer& drawer)
@@ -199,39 +193,11 @@ bool LeafBlocks::Update(std::uint32_t place, const QRTLeafBlock& block, LeafDraw
         }
     }
     known.version = block.version;
-    NoteUpdate({block.number, block.version});
+    _changes.NoteUpdate(block.number, block.version);
     return true;
 }
 
-void LeafBlocks::NoteUpdate(const Version& version)
-{
-    constexpr std::size_t Most = 4096;
-    if (_updates.size() == Most)
-        _updates.clear();
-    _updates.push_back(version);
-    ++_updateCount;
-}
-
-bool LeafBlocks::AreUpdatesSince(std::uint64_t since, std::span<const QRTLeafRun> blocks) const
-{
-    return CountUpdates(since) == blocks.size() && _updates.size() >= blocks.size() &&
-           std::equal(blocks.begin(), blocks.end(), _updates.end() - static_cast<std::ptrdiff_t>(blocks.size()),
-                      [](const QRTLeafRun& run, const Version& update) {
-                          return run.number == update.number && run.version == update.version;
-                      });
-}
-
 // ---- what nobody needs
-
-/// Tells the budget what the store takes now.
-void LeafBlocks::Account()
-{
-    const std::size_t before = std::exchange(_bytes, _store.GetBytes());
-    if (_bytes > before)
-        _manager.DecreaseMemFree(static_cast<float>(_bytes - before));
-    else if (_bytes < before)
-        _manager.IncreaseMemFree(static_cast<float>(before - _bytes));
-}
 
 void LeafBlocks::Clear()
 {
@@ -241,7 +207,6 @@ void LeafBlocks::Clear()
     _looks.clear();
     _places.Clear();
     _groups.Clear();
-    Account();
 }
 
 void LeafBlocks::Leave(std::size_t place)
@@ -250,9 +215,9 @@ void LeafBlocks::Leave(std::size_t place)
     if (_cutBlocks.erase(block.number) > 0) // others take its room
         _store.SetCutLeaves(block.first, std::vector<std::uint32_t>(block.count));
     _store.Remove(block.first, block.count);
-    _leaves -= block.count;
-    _endedLeaves -= block.hasEnded ? block.count : 0;
-    _highlighted -= _looks[place].highlighted.size();
+    _counts.all -= block.count;
+    _counts.ended -= block.hasEnded ? block.count : 0;
+    _counts.highlighted -= _looks[place].highlighted.size();
     _groups.Leave(_looks[place].groups);
     for (const std::uint32_t material : _looks[place].materials)
         _materials.Leave(material);
@@ -265,7 +230,7 @@ void LeafBlocks::NoteEnded()
     for (const std::uint64_t number : ended)
         if (const std::uint32_t place = _places.Find(number); place != None) {
             _blocks[place].hasEnded = true;
-            _endedLeaves += _blocks[place].count;
+            _counts.ended += _blocks[place].count;
         }
 }
 
@@ -283,7 +248,7 @@ std::uint32_t LeafBlocks::FindOldest() const
     constexpr std::uint32_t Lately = 32;
     constexpr std::size_t MostResting = 1 << 20; // leaves, of 64 bytes each
     const std::size_t most = _isFull ? 0 : MostResting;
-    if (_leaves <= most)
+    if (_counts.all <= most)
         return 0;
     std::vector<std::pair<std::uint32_t, std::uint32_t>> resting; // since which pass, and how many leaves
     for (const Block& block : _blocks)
@@ -321,7 +286,6 @@ std::vector<std::uint32_t> LeafBlocks::ForgetOld(std::uint32_t patience)
     }
     _blocks.resize(kept);
     _looks.resize(kept);
-    Account();
     return places;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "basics/NumberTable.h"
+#include "opengl/leaves/LeafChanges.h"
 #include "opengl/leaves/LeafClock.h"
 #include "opengl/leaves/LeafGroups.h"
 #include "opengl/leaves/LeafLevels.h"
@@ -47,7 +48,7 @@ public:
     };
 
     LeafBlocks(Painter& painter, QRTVisGPUStorageManager& manager, const LeafClock& clock)
-        : _manager(manager), _clock(clock), _groups(painter, _levels)
+        : _clock(clock), _store(manager), _groups(painter, _levels)
     {}
 
     std::size_t GetSize() const { return _blocks.size(); }
@@ -69,16 +70,12 @@ public:
     void TellCut(const QRTLeafRun& leaves, std::span<const std::uint32_t> cut);
 
     std::uint64_t GetRound() const { return _clock.round; }
-    std::uint64_t GetUpdateCount() const { return _updateCount; } ///< of all times
-    std::uint64_t CountUpdates(std::uint64_t since) const { return _updateCount - since; }
-    bool AreUpdatesSince(std::uint64_t since, std::span<const QRTLeafRun> blocks) const; ///< and no others
-    bool HasHighlighted() const { return _highlighted > 0; }                             ///< any leaf, see Looks
-    std::uint64_t GetRegroupings() const { return _regroupings; } ///< how often leaves went into other groups
-    double GetDrift() const { return _drift; }                    ///< changes with that of any block
+    const LeafChanges& GetChanges() const { return _changes; }
+    bool HasHighlighted() const { return _counts.highlighted > 0; } ///< any leaf, see Looks
 
     void Clear();
-    void NoteEnded();                                                       ///< whose scenes are gone
-    bool NeedRoom() const { return _isFull || 2 * _endedLeaves > _leaves; } ///< it is time for ForgetOld
+    void NoteEnded();                                                            ///< whose scenes are gone
+    bool NeedRoom() const { return _isFull || 2 * _counts.ended > _counts.all; } ///< it is time for ForgetOld
     void MarkUsed(std::span<const LeafList> lists); ///< whose blocks nobody looks at while the same is seen
     /// Those that ended before the last `patience` passes, and what rests longest where that is more than the card shall
     /// keep. Answers the new place of each, or None; no places: all stay.
@@ -124,10 +121,9 @@ private:
                 visitLeaf(layer.chosen[i]);
     }
 
-    struct Version
+    struct Counts // of leaves
     {
-        std::uint64_t number;
-        std::uint32_t version;
+        std::size_t all = 0, ended = 0, highlighted = 0;
     };
 
     std::uint32_t Add(const QRTLeafBlock& block, LeafDrawer& drawer);
@@ -138,12 +134,9 @@ private:
     void NoteHighlighted(Looks& looks, std::uint32_t leaf, std::uint32_t end, const LeafDrawer& drawer);
     void ChangeGroup(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, LeafDrawer& drawer);
     void PlaceLevels(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end);
-    void NoteUpdate(const Version& version);
     std::uint32_t FindOldest() const;
     void Leave(std::size_t place);
-    void Account();
 
-    QRTVisGPUStorageManager& _manager;
     const LeafClock& _clock;
     LeafStore _store;
     std::vector<Block> _blocks;
@@ -153,16 +146,15 @@ private:
     LeafLevels _levels;
     LeafGroups _groups;
     LeafMaterials _materials;
-    std::vector<Version> _updates; // the latest ones
-    std::uint64_t _updateCount = 0, _regroupings = 0, _lastEnded = 0;
-    std::size_t _leaves = 0, _endedLeaves = 0; // of all blocks, and of those that ended
-    std::size_t _highlighted = 0;              // of all blocks
-    std::size_t _bytes = 0;                    // of the store, as the budget knows them
-    bool _isFull = false;                      // some found no room
-    double _drift = 0;
-    // While they are sent
-    std::vector<Affine> _sent;
-    std::vector<LeafColours> _sentColours;
+    LeafChanges _changes;
+    Counts _counts;
+    std::uint64_t _lastEnded = 0; // see NoteEnded
+    bool _isFull = false;         // some found no room
+    struct
+    {
+        std::vector<Affine> places;
+        std::vector<LeafColours> colours;
+    } _sent; // they keep their room from one block to the next
 };
 
 } // namespace QRTInternal

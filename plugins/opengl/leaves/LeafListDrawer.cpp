@@ -128,31 +128,31 @@ bool LeafListDrawer::MayBeHighlighted(std::uint32_t group) const
 void LeafListDrawer::CountLeaves(LeafLayer& layer)
 {
     const LeafGroups& groups = _blocks.GetGroups();
-    _firstLevels.resize(std::max(_firstLevels.size(), groups.GetSize()), NoLevel);
-    _sorted.clear();
-    _next.clear();
-    _coarsest.clear();
-    _finest.clear();
-    std::uint32_t* const firstLevels = _firstLevels.data();
+    _sorted.firstLevels.resize(std::max(_sorted.firstLevels.size(), groups.GetSize()), NoLevel);
+    _sorted.groups.clear();
+    _sorted.next.clear();
+    _sorted.coarsest.clear();
+    _sorted.finest.clear();
+    std::uint32_t* const firstLevels = _sorted.firstLevels.data();
     _blocks.ForEachLeaf(
         layer, [&, firstLevels](std::uint32_t, std::uint32_t row, std::uint32_t group, const View::Four* place) {
             std::uint32_t level = firstLevels[group];
             if (level == NoLevel) {
-                _sorted.push_back(group);
-                level = firstLevels[group] = static_cast<std::uint32_t>(_next.size());
-                _next.resize(level + CountLevels(layer, group));
+                _sorted.groups.push_back(group);
+                level = firstLevels[group] = static_cast<std::uint32_t>(_sorted.next.size());
+                _sorted.next.resize(level + CountLevels(layer, group));
             }
             if (const QRTLeafLevels* const levels = place ? groups[group].GetLevels() : nullptr) {
-                _coarsest.resize(_next.size());
+                _sorted.coarsest.resize(_sorted.next.size());
                 const LeafLevels::Span span = layer.levelFrames[row].Choose(*levels, *place);
-                _finest.push_back(static_cast<std::uint8_t>(span.first));
+                _sorted.finest.push_back(static_cast<std::uint8_t>(span.first));
                 level += span.first;
-                _coarsest[level] = std::max(_coarsest[level], span.last);
+                _sorted.coarsest[level] = std::max(_sorted.coarsest[level], span.last);
             }
-            ++_next[level];
+            ++_sorted.next[level];
         });
-    _coarsest.resize(_next.size());
-    std::ranges::sort(_sorted); // whatever is seen first: of surfaces exactly on one another the same one wins
+    _sorted.coarsest.resize(_sorted.next.size());
+    std::ranges::sort(_sorted.groups); // whatever is seen first: of surfaces exactly on one another the same one wins
 }
 
 /// Tells what is rare, and puts all else together by groups.
@@ -166,27 +166,27 @@ void LeafListDrawer::Sort(LeafLayer& layer)
     layer.rare.clear();
     CountLeaves(layer);
     std::uint32_t sum = 0;
-    for (const std::uint32_t group : _sorted) {
-        const std::size_t first = _firstLevels[group], count = CountLevels(layer, group);
+    for (const std::uint32_t group : _sorted.groups) {
+        const std::size_t first = _sorted.firstLevels[group], count = CountLevels(layer, group);
         if (_canCut && groups.IsRare(group)) {
             layer.rare.push_back(group);
-            std::fill_n(&_next[first], count, NoLevel);
+            std::fill_n(&_sorted.next[first], count, NoLevel);
             continue;
         }
         LeafLayer::Range range{group, sum, 0, static_cast<std::uint32_t>(layer.levels.size())};
         for (std::size_t level = first; level < first + count; ++level) {
             if (count > 1)
-                layer.levels.push_back({sum, _coarsest[level]});
-            sum += std::exchange(_next[level], sum);
+                layer.levels.push_back({sum, _sorted.coarsest[level]});
+            sum += std::exchange(_sorted.next[level], sum);
         }
         range.count = sum - range.first;
         layer.ranges.push_back(range);
     }
     auto* const places = static_cast<LeafPlace*>(Map(layer, layer.places, sum * sizeof(LeafPlace)));
     if (places) {
-        std::uint32_t* const next = _next.data();
-        const std::uint32_t* const firstLevels = _firstLevels.data();
-        const std::uint8_t* finest = _finest.data();
+        std::uint32_t* const next = _sorted.next.data();
+        const std::uint32_t* const firstLevels = _sorted.firstLevels.data();
+        const std::uint8_t* finest = _sorted.finest.data();
         _blocks.ForEachLeaf(layer, [=, &finest, &groups](std::uint32_t leaf, std::uint32_t row, std::uint32_t group,
                                                          const View::Four* place) {
             const std::uint32_t level = firstLevels[group] + (place && groups[group].GetLevels() ? *finest++ : 0);
@@ -197,8 +197,8 @@ void LeafListDrawer::Sort(LeafLayer& layer)
     } else {
         layer.ranges.clear();
     }
-    for (const std::uint32_t group : _sorted)
-        _firstLevels[group] = NoLevel;
+    for (const std::uint32_t group : _sorted.groups)
+        _sorted.firstLevels[group] = NoLevel;
 }
 
 std::size_t LeafListDrawer::CountLevels(const LeafLayer& layer, std::uint32_t group) const
@@ -322,25 +322,7 @@ bool LeafListDrawer::ListPieces(LeafLayer& layer, std::uint32_t stream, bool isA
     layer.ForgetGone();
     LeafGroups& groups = _blocks.GetGroups();
     LeafGroups::CutStream& known = groups.GetCut(stream);
-    std::size_t last = 0;
-    _listedCount = 0;
-    const auto getListed = [&](const Piece& piece) -> std::vector<Piece>& {
-        const Listed like{piece.kind, !isAll && piece.normal == Piece::OfOutline, {}};
-        if (last < _listedCount && _listed[last].IsLike(like))
-            return _listed[last].pieces;
-        last = _listedCount;
-        for (std::size_t i = 0; i < _listedCount && !isAll; ++i)
-            if (_listed[i].IsLike(like))
-                last = i;
-        if (last == _listed.size())
-            _listed.emplace_back();
-        if (last == _listedCount) {
-            _listed[_listedCount++].pieces.clear();
-            _listed[last].kind = like.kind;
-            _listed[last].areOutlines = like.areOutlines;
-        }
-        return _listed[last].pieces;
-    };
+    _listed.Clear();
     _isRare.resize(std::max(_isRare.size(), groups.GetSize()));
     for (const std::uint32_t group : layer.rare)
         _isRare[group] = true;
@@ -359,7 +341,7 @@ bool LeafListDrawer::ListPieces(LeafLayer& layer, std::uint32_t stream, bool isA
                 const std::uint32_t levelRow = piece.instance.leaf;
                 if (levels && !_blocks.GetLevels().IsAtAny(levelRow, span))
                     continue;
-                Piece& placed = getListed(piece).emplace_back(piece);
+                Piece& placed = _listed.Find(piece, isAll).emplace_back(piece);
                 placed.kind = levelRow;
                 placed.instance.leaf = leaf;
                 placed.instance.frame = row;
@@ -374,11 +356,12 @@ bool LeafListDrawer::Cut(LeafLayer& layer, LeafLayer::CutStream& cut, bool isAll
 {
     if (!ListPieces(layer, cut.stream, isAll, drawer))
         return false;
-    const std::span<Listed> listed = std::span(_listed).first(_listedCount);
-    std::ranges::stable_partition(listed, [](const Listed& part) { return !part.areOutlines; }); // they cover edges
+    const std::span<PieceLists::List> listed = _listed.Get();
+    std::ranges::stable_partition(listed,
+                                  [](const PieceLists::List& part) { return !part.areOutlines; }); // they cover edges
     cut.parts.clear();
     std::size_t sum = 0;
-    for (Listed& part : listed) {
+    for (PieceLists::List& part : listed) {
         Pieces pieces = _blocks.GetGroups().GetKind(part.kind).pieces;
         pieces.cornerCount = Piece::Balance(part.pieces, 0);
         pieces.first = static_cast<std::uint32_t>(sum);
@@ -389,7 +372,7 @@ bool LeafListDrawer::Cut(LeafLayer& layer, LeafLayer::CutStream& cut, bool isAll
     if (!_painter.GetCalls().CanList(sum))
         return false;
     if (auto* to = static_cast<Piece*>(Map(layer, cut.room, sum * sizeof(Piece)))) {
-        for (const Listed& part : listed)
+        for (const PieceLists::List& part : listed)
             to = std::ranges::copy(part.pieces, to).out;
         CardRoom::Unmap();
         cut.room.Show(GL_RGBA32UI);

@@ -4,6 +4,7 @@
 #include "opengl/leaves/LeafBlocks.h"
 #include "opengl/leaves/LeafClock.h"
 #include "opengl/leaves/LeafList.h"
+#include "opengl/leaves/PieceLists.h"
 
 #include <cstdint>
 #include <span>
@@ -66,23 +67,16 @@ private:
 
     std::vector<LeafLayer::Range*> _ranges; // of each group there is, while FindSeen looks for its leaves
 
-    // While a layer is sorted
-    std::vector<std::uint32_t> _sorted;      // its groups
-    std::vector<std::uint32_t> _firstLevels; // of each group there is; None: it isn't here
-    std::vector<std::uint32_t> _next;        // the place of the next leaf of each level; None: it is rare
-    std::vector<std::uint32_t> _coarsest;    // of each level
-    std::vector<std::uint8_t> _finest;       // of each leaf that has levels
-    std::vector<std::uint8_t> _isRare;       // of each group there is
-    struct Listed                            // pieces of one kind, while they are listed
+    struct // leaves of the layer that is sorted
     {
-        std::uint32_t kind;
-        bool areOutlines;
-        std::vector<Piece> pieces;
-
-        bool IsLike(const Listed& other) const { return kind == other.kind && areOutlines == other.areOutlines; }
-    };
-    std::vector<Listed> _listed; // the first ones are in use; the vectors keep their room
-    std::size_t _listedCount = 0;
+        std::vector<std::uint32_t> groups;      // that are there
+        std::vector<std::uint32_t> firstLevels; // of each group there is; None: it isn't here
+        std::vector<std::uint32_t> next;        // the place of the next leaf of each level; None: it is rare
+        std::vector<std::uint32_t> coarsest;    // of each level
+        std::vector<std::uint8_t> finest;       // of each leaf that has levels
+    } _sorted;
+    std::vector<std::uint8_t> _isRare; // of each group there is, while pieces are listed
+    PieceLists _listed;
 };
 
 } // namespace QRTInternal

@@ -224,7 +224,7 @@ void LeafLists::Draw(std::uint32_t stream, bool inOrder, LeafDrawer& drawer)
 {
     _blocks.GetMaterials().Update(drawer, std::exchange(_materialPass, _clock.pass) != _clock.pass);
     _blocks.GetLevels().Update();
-    if (std::exchange(_regroupings, _blocks.GetRegroupings()) != _blocks.GetRegroupings())
+    if (std::exchange(_regroupings, _blocks.GetChanges().regroupings) != _blocks.GetChanges().regroupings)
         for (LeafList& list : _lists)
             _drawer.Forget(list);
     std::vector<LeafTrail::Replacement> replacements;

@@ -1,5 +1,6 @@
 #include "opengl/leaves/LeafStore.h"
 
+#include "card/QRTVisGPUStorageManager.h"
 #include "opengl/meshes/PlaceSizes.h"
 
 #include <algorithm>
@@ -7,7 +8,7 @@
 
 namespace QRTInternal {
 
-LeafStore::LeafStore()
+LeafStore::LeafStore(QRTVisGPUStorageManager& manager) : _manager(manager)
 {
     for (Table* table : {&_matrices, &_colours, &_areCut})
         glGenTextures(1, &table->texture);
@@ -30,20 +31,21 @@ static std::size_t GetCapacityFor(std::size_t size)
     return std::bit_ceil(std::max(size, Smallest));
 }
 
-std::size_t LeafStore::GetGrowth(std::size_t count) const
+bool LeafStore::HasRoomFor(std::size_t size) const
 {
-    count = GetPlaceSize(count);
-    return _size + count <= _capacity ? 0 : (GetCapacityFor(_size + count) - _capacity) * GetSize();
+    const auto growth = static_cast<float>((GetCapacityFor(size) - _capacity) * GetSize());
+    return size <= _most && _manager.CheckMemFree(growth) >= growth;
 }
 
 bool LeafStore::Grow(std::size_t size)
 {
-    if (size > _most)
+    if (!HasRoomFor(size))
         return false;
     const std::size_t capacity = std::min(GetCapacityFor(size), _most);
     Grow(_matrices, capacity);
     Grow(_colours, capacity);
     Grow(_areCut, capacity);
+    _manager.DecreaseMemFree(static_cast<float>((capacity - _capacity) * GetSize()));
     _capacity = capacity;
     return true;
 }
@@ -88,6 +90,7 @@ void LeafStore::Remove(std::uint32_t first, std::uint32_t count)
     _live -= size;
     if (_live > 0)
         return;
+    _manager.IncreaseMemFree(static_cast<float>(_capacity * GetSize()));
     _free.clear();
     _size = _capacity = 0;
     for (Table* table : {&_matrices, &_colours, &_areCut}) {

@@ -8,6 +8,8 @@
 #include <span>
 #include <vector>
 
+class QRTVisGPUStorageManager;
+
 namespace QRTInternal {
 
 /// Matrices, colours and what planes cut, as they stay on the card, in buffers that grow.
@@ -16,15 +18,13 @@ class LeafStore
 public:
     static constexpr std::uint32_t None = ~0u;
 
-    LeafStore();
+    explicit LeafStore(QRTVisGPUStorageManager& manager); ///< of the card's memory
     ~LeafStore();
     LeafStore(const LeafStore&) = delete;
     LeafStore& operator=(const LeafStore&) = delete;
 
-    std::size_t GetGrowth(std::size_t count) const;        ///< bytes that so many more would take
     std::uint32_t Add(std::uint32_t count);                ///< the number of the first; None: the card has no room
     void Remove(std::uint32_t first, std::uint32_t count); ///< the last one takes the buffers along
-    std::size_t GetBytes() const { return _capacity * GetSize(); } ///< that it takes now
     void SetMatrices(std::uint32_t first, std::span<const Affine> matrices);
     void SetColours(std::uint32_t first, std::span<const LeafColours> colours);
     void SetCutLeaves(std::uint32_t first, std::span<const std::uint32_t> keys); ///< see CutOrder
@@ -43,10 +43,12 @@ private:
     };
 
     std::size_t GetSize() const { return _matrices.size + _colours.size + _areCut.size; } // of a leaf
+    bool HasRoomFor(std::size_t size) const;
     bool Grow(std::size_t size);
     void Grow(Table& table, std::size_t capacity) const;
     static void Set(const Table& table, std::uint32_t first, const void* data, std::size_t size);
 
+    QRTVisGPUStorageManager& _manager;
     std::map<std::size_t, std::vector<std::uint32_t>> _free; ///< places that were left, by their size
     std::size_t _size = 0, _live = 0, _capacity = 0, _most;  ///< of places: used so far, in use, in all
     Table _matrices{sizeof(Affine), GL_RGBA32F}, _colours{sizeof(LeafColours), GL_RGBA32UI},

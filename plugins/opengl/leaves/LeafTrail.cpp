@@ -248,7 +248,7 @@ bool LeafTrail::AddAgain(const QRTWholeBag& bag, std::uint32_t stream, const Fra
 /// Its leaves on the card have the versions that the bag wants. False: they can't now.
 bool LeafTrail::BringUpToDate(KeptBag& kept, const QRTWholeBag& bag, LeafDrawer& drawer)
 {
-    if (kept.version == bag.GetVersion() && kept.updates == _blocks.GetUpdateCount())
+    if (kept.version == bag.GetVersion() && kept.updates == _blocks.GetChanges().CountUpdates())
         return true;
     const auto update = [&](std::span<const QRTLeafRun> leaves) {
         return std::ranges::all_of(leaves, [&](const QRTLeafRun& run) {
@@ -259,9 +259,9 @@ bool LeafTrail::BringUpToDate(KeptBag& kept, const QRTWholeBag& bag, LeafDrawer&
     // What was updated since, by the bag's other streams mostly, is what changed in the bag.
     const std::span<const QRTLeafRun> changed = bag.GetChanged();
     const bool isNext = kept.version + 1 == bag.GetVersion();
-    bool isUpToDate = isNext && _blocks.CountUpdates(kept.updates) == 0 && update(changed);
-    if (isNext && !isUpToDate && _blocks.CountUpdates(kept.updates) <= changed.size())
-        isUpToDate = update(changed) && _blocks.AreUpdatesSince(kept.updates, changed);
+    bool isUpToDate = isNext && _blocks.GetChanges().CountUpdates(kept.updates) == 0 && update(changed);
+    if (isNext && !isUpToDate && _blocks.GetChanges().CountUpdates(kept.updates) <= changed.size())
+        isUpToDate = update(changed) && _blocks.GetChanges().AreUpdatesSince(kept.updates, changed);
     if (!isUpToDate) {
         std::vector<QRTLeafRun> all;
         bag.AddAllLeaves(all);
@@ -270,7 +270,7 @@ bool LeafTrail::BringUpToDate(KeptBag& kept, const QRTWholeBag& bag, LeafDrawer&
     if (!isUpToDate)
         return false;
     kept.version = bag.GetVersion();
-    kept.updates = _blocks.GetUpdateCount();
+    kept.updates = _blocks.GetChanges().CountUpdates();
     return true;
 }
 
@@ -317,7 +317,7 @@ void LeafTrail::EndBag(const QRTWholeBag& bag, bool isComplete)
                  .streams = std::uint64_t{1} << _stream,
                  .version = bag.GetVersion(),
                  .round = _blocks.GetRound(),
-                 .updates = _blocks.GetUpdateCount(),
+                 .updates = _blocks.GetChanges().CountUpdates(),
                  .firstStep = open.step,
                  .endStep = CountSteps(),
                  .firstFrame = seen.steps[open.step].frame,
