@@ -108,7 +108,8 @@ void QRTPickingRender::PickParts(const QRT3DBagRep& bag, QRTLeafPacker& packer, 
     const list<QRTRep>& children = *bag.GetChildren();
     const std::uint32_t first = packer.GetFirstChild(), size = static_cast<std::uint32_t>(children.Size()),
                         end = first + std::min(packer.GetChildCount(), size - std::min(first, size));
-    PrefetchParts(*block, children, first, end);
+    if (block->count > end - first) // else parts hang here themselves, most of them side by side in memory
+        PrefetchParts(*block, children, first, end);
     SimpleChildren simple(*block, first);
     const QRT4x4Matrix toWorld = _path.GetMatrix();
     Levels below;
