@@ -27,7 +27,12 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <thread>
 #include <vector>
+
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace {
 
@@ -190,7 +195,6 @@ struct Result
     void Print(const char* name) const
     {
         std::printf("%-22s%9d%9d%9d%9d\n", name, alone.missing, alone.added, shaded.missing, shaded.added);
-        std::fflush(stdout);
     }
 };
 
@@ -231,6 +235,30 @@ Result Examine(const Body& body, const Options& options)
     return result;
 }
 
+/// Several processes share the bodies, since one alone draws picture after picture. Nothing where one of them fails.
+std::vector<Result> ExamineAll(const std::vector<Body>& bodies, const Options& options)
+{
+    const std::size_t processes = std::max(1u, std::thread::hardware_concurrency());
+    void* const shared = mmap(nullptr, bodies.size() * sizeof(Result), PROT_READ | PROT_WRITE,
+                              MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+    if (shared == MAP_FAILED)
+        return {};
+    auto* const results = static_cast<Result*>(shared);
+    bool isWhole = true;
+    for (std::size_t first = 0; first < processes; ++first) {
+        const pid_t process = fork();
+        if (process == 0) {
+            for (std::size_t i = first; i < bodies.size(); i += processes)
+                results[i] = Examine(bodies[i], options);
+            std::exit(0);
+        }
+        isWhole = isWhole && process > 0;
+    }
+    for (int status = 0; wait(&status) > 0;)
+        isWhole = isWhole && status == 0;
+    return isWhole ? std::vector<Result>(results, results + bodies.size()) : std::vector<Result>();
+}
+
 bool Read(int count, char** words, Options& options)
 {
     for (int i = 1; i < count; i += 2) {
@@ -259,15 +287,20 @@ int main(int argc, char** argv)
         std::fprintf(stderr, "oracle [--keep FOLDER] [--compare FOLDER] [--most COUNT] [--body NAME]\n");
         return 2;
     }
+    std::vector<Body> bodies = GetBodies();
+    std::erase_if(bodies, [&](const Body& body) { return !options.body.empty() && options.body != body.name; });
+    const std::vector<Result> results = ExamineAll(bodies, options);
+    if (results.size() != bodies.size() || bodies.empty()) {
+        std::fprintf(stderr, "oracle: not all bodies were drawn\n");
+        return 2;
+    }
     std::printf("%-22s%18s%18s\n", "pixels", "lines alone", "shaded");
     std::printf("%-22s%9s%9s%9s%9s\n", "", "missing", "added", "missing", "added");
     Result all;
-    for (const Body& body : GetBodies())
-        if (options.body.empty() || options.body == body.name) {
-            const Result result = Examine(body, options);
-            result.Print(body.name);
-            all += result;
-        }
+    for (std::size_t i = 0; i < bodies.size(); ++i) {
+        results[i].Print(bodies[i].name);
+        all += results[i];
+    }
     all.Print("all");
     std::printf("%d wrong", all.GetSum());
     if (options.compare)
