@@ -51,7 +51,8 @@ QRTMathPointf PlaceNumbers::GetCell(const QRTMathPointf& point, float shift) con
 std::uint32_t PlaceNumbers::FindIn(std::uint32_t cell, const QRTMathPointf& point) const
 {
     std::uint32_t i = _lastInCell[cell];
-    while (i != None && !IsWithin(_points[i] - point, _tolerance) && GetBits(_points[i]) != GetBits(point))
+    while (i != PointNumbers::NoNumber && !IsWithin(_points[i] - point, _tolerance) &&
+           GetBits(_points[i]) != GetBits(point))
         i = _formerInCell[i];
     return i;
 }
@@ -60,16 +61,16 @@ std::uint32_t PlaceNumbers::Find(const QRTMathPointf& point)
 {
     const std::uint32_t own = _cells.Find(GetCell(point, 0));
     if (own == _lastInCell.size())
-        _lastInCell.push_back(None);
+        _lastInCell.push_back(PointNumbers::NoNumber);
     std::uint32_t found = FindIn(own, point);
     const QRTMathPointf low = GetCell(point, -_tolerance), high = GetCell(point, _tolerance);
-    for (int corner = 0; found == None && low != high && corner < 8; ++corner) {
+    for (int corner = 0; found == PointNumbers::NoNumber && low != high && corner < 8; ++corner) {
         const std::uint32_t cell =
             _cells.FindKnown({corner & 1 ? high.x : low.x, corner & 2 ? high.y : low.y, corner & 4 ? high.z : low.z});
-        if (cell != None && cell != own)
+        if (cell != PointNumbers::NoNumber && cell != own)
             found = FindIn(cell, point);
     }
-    if (found != None)
+    if (found != PointNumbers::NoNumber)
         return found;
     const auto number = static_cast<std::uint32_t>(_points.size());
     _points.push_back(point);

@@ -67,8 +67,6 @@ public:
     std::span<const QRTMathPointf> GetAll() const { return _points; } ///< the first one of each place
 
 private:
-    static constexpr std::uint32_t None = PointNumbers::NoNumber;
-
     QRTMathPointf GetCell(const QRTMathPointf& point, float shift) const;
     std::uint32_t FindIn(std::uint32_t cell, const QRTMathPointf& point) const;
 
