@@ -48,7 +48,7 @@ void PrefetchParts(const QRTLeafBlock& block, const list<QRTRep>& children, std:
     constexpr std::size_t Ahead = 8;
     std::vector<const QRT3DBagRep*> bags;
     const auto add = [&](const QRTRep& rep) {
-        if (rep.GetChildren())
+        if (rep.GetMetaObject() == QRT3DBagRep::MetaObject())
             bags.push_back(static_cast<const QRT3DBagRep*>(&rep));
     };
     SimpleChildren simple(block, first);
