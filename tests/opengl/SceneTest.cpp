@@ -218,6 +218,11 @@ protected:
         }
         support->GrabPixelImage(0, 0, width, height, image.Get(), 0);
         support->UnsetContext();
+        if (const char* const folder = std::getenv("QRT_KEEP_PICTURES")) { // to look at them
+            static int number = 0;
+            const std::string name = testing::UnitTest::GetInstance()->current_test_info()->name();
+            image->WriteToFile("PNG", (std::string(folder) + '/' + name + std::to_string(++number) + ".png").c_str());
+        }
         return {image->GetPixelsToRead(), image->GetPixelsToRead() + width * height * 3};
     }
 
@@ -2838,27 +2843,38 @@ TEST_F(SceneTest, TextsBesideARoundPartStayBehindIt)
             }
 }
 
-/// In the pixel of their place one may see what lies behind it.
-TEST_F(SceneTest, MarksOnTheOutlineOfARoundPartAreWhole)
+/// In the pixel of their place one may see what lies behind it. No bits of those on its far side come out on the part.
+TEST_F(SceneTest, MarksAtTheHorizonOfARoundPartAreWholeOrHiddenByIt)
 {
-    constexpr float Radius = 4;
-    view.Set({0, 0, 39}, {0, 0, -1}, {0, 1, 0});
+    constexpr float Radius = 4, Distance = 39;
+    constexpr int Plainly = 4; // degrees
+    view.Set({0, 0, Distance}, {0, 0, -1}, {0, 1, 0});
     float foot[] = {0, -8, 0}, axis[] = {0, 16, 0};
     Add(new QRT3DCylinderGP(foot, axis, Radius, 0.01f), GetLook(Solid, 90, 100, 120));
-    for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection})
-        for (int degrees = 0; degrees < 360; degrees += 180)
-            for (int towardsEye = 10; towardsEye <= 16;
-                 towardsEye += 2) { // degrees: in perspective one sees less than half of it
-                view.SetProjectionType(projection);
-                const double angle = (degrees == 0 ? towardsEye : degrees - towardsEye) * 3.14159265 / 180;
-                const float place[] = {Radius * static_cast<float>(std::cos(angle)), 0.3f,
+    for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        view.SetProjectionType(projection);
+        const double horizon = projection == QRTParallelProjection ? 0 : std::asin(Radius / Distance);
+        const Pixels part = Draw();
+        for (const float side : {-1.f, 1.f})
+            for (int behind = -16; behind <= 16; behind += 2) { // degrees
+                const double angle = horizon - behind * std::numbers::pi / 180;
+                const float place[] = {side * Radius * static_cast<float>(std::cos(angle)), 0.3f,
                                        Radius * static_cast<float>(std::sin(angle))};
-                const auto count = [&](unsigned type) {
-                    return CountInRed(new QRT3DMarkerGP(place, 1, QRTSymbolDisc, 1), type);
+                const auto countOnPart = [&](unsigned type) {
+                    Add(new QRT3DMarkerGP(place, 1, QRTSymbolDisc, 1), GetLook(type, 255, 0, 0));
+                    const Pixels drawn = Draw();
+                    RemoveLast(1);
+                    int count = 0;
+                    for (std::size_t i = 0; i < drawn.size(); i += 3)
+                        count += drawn[i] == 255 && part[i] != part[0];
+                    return count;
                 };
-                EXPECT_EQ(count(Line), count(QRTGraphicAttributeSet::PlainType))
-                    << projection << ' ' << degrees << ' ' << towardsEye;
+                const int shown = countOnPart(Line), all = countOnPart(QRTGraphicAttributeSet::PlainType);
+                EXPECT_GT(all, 0);
+                EXPECT_TRUE((shown == all && behind < Plainly) || (shown == 0 && behind > -Plainly))
+                    << projection << ' ' << side << ' ' << behind << ": " << shown << " of " << all;
             }
+    }
 }
 
 /// A wall that recedes hides the place of a text. Beyond its end the letters hang before the ground, or lie on it; on the ground before

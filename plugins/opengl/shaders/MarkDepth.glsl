@@ -4,15 +4,10 @@ uniform sampler2D glassDepths;           // of faces and glass, or unknown
 flat in vec2 standsAt;                   // see StandOnFace
 flat in vec3 ground;
 
-float GetSteepest(Face face)
-{
-    return max(abs(face.rise.x), abs(face.rise.y));
-}
-
 float GetLeeway(Face face, vec2 way)     // cards move corners to a grid in the pixel, and planes are no finer
 {
     const float Tilt = 0.1, Finest = 1 / 1024.0;
-    return RoundingOfDepths + (Tilt + Finest * length(way)) * GetSteepest(face);
+    return RoundingOfDepths + (Tilt + Finest * length(way)) * max(abs(face.rise.x), abs(face.rise.y));
 }
 
 /// How far the mark's place lies behind the plane of a face that is seen here, `way` beside it.
@@ -35,8 +30,7 @@ bool IsCoveredBy(Face face, vec2 way)
 {
     float leeway = GetLeeway(face, way), behind = GetPlaceBehind(face, way);
     float before = gl_FragCoord.z + dot(ground.xy, way) - face.depth;
-    const float Beside = 0.5;            // pixels, in which the ground of a round part has other planes
-    if (before <= leeway + Beside * GetSteepest(face) || abs(behind) <= leeway)
+    if (before <= leeway || abs(behind) <= leeway)
         return false;
     float toMeeting = before / (before - behind) - float(GetPixelOfScreen()) / length(way);
     return behind > 0 || !GoesOn(face, -max(toMeeting, 0) * way, leeway);

@@ -1,7 +1,7 @@
 /// The corner stays on the side of the face on which its neck is. Arrows that point into a face, or hang before it, are as they are.
 void LieOnFace()
 {
-    const float Rounding = 0.25, Apart = 4; // hairs
+    const float Apart = 4;               // hairs
     vec4 own = gl_Position, end = Project(tint.xyz);
     gl_Position = Project(normal);
     if (tint.w == 0 || min(min(own.w, end.w), gl_Position.w) <= 0) {
