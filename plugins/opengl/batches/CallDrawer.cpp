@@ -246,6 +246,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t more, std::uint32_t& k
         constexpr std::uint32_t Light = ProgramKind::Lit;
         kind =
             (kind & ProgramKind::Cut ? kind | Light : kind & ~Light) | ProgramKind::Unlit; // cuts ask how it is turned
+        if (!_manner.filled.showColours && !TakesOpacity(look.rule))
+            kind &= ~Pictures;
     }
     const bool isBeforeGlow = _manner.shownInstead == ProgramKind::Shining && _manner.isSeenThrough;
     if (_manner.shownInstead && !isBeforeGlow) // that comes through clear pixels

@@ -38,7 +38,7 @@ ClosingStyle QRTGLRender::FindStyleOfCut(bool haveCoordinates)
     const bool isPlaced = _now->mapping != QRTMappingOfPrimitive; // whatever coordinates it has
     const std::uint32_t ofFace = haveCoordinates ? std::uint32_t{ProgramKind::Textured} : 0,
                         picture = _now->look.picture == 0 ? 0
-                                  : isPlaced              ? std::uint32_t{ProgramKind::Textured}
+                                  : isPlaced              ? ProgramKind::Textured | ProgramKind::MadeCoordinates
                                                           : ClosedSolid::Choose(solid.picture, ofFace);
     ClosingStyle style{painter.GetStage().GetLook(GetLook(painter, Drawn::Surface, picture))};
     style.hasHoles = picture && _now->hasClearPixels;

@@ -56,11 +56,11 @@ private:
         Program program;
         GLint toClip = -1, reflectionScale = -1, pen = -1, window = -1;
     };
+    using Programs = ProgramCache<unsigned, KnownProgram>;
     static KnownProgram MakeProgram(unsigned kind);
 
     // Made when something is drawn
     enum Buffer { Vertices, Colours, Coordinates, Shares, Indices, BufferCount };
-    ProgramCache<unsigned, KnownProgram> _programs;
     GLuint _arrays = 0, _buffers[BufferCount] = {};
 };
 
