@@ -45,7 +45,7 @@ float GetDepth(float way)
 /// Each cell tells which part of its pixels shows lines, and this times how far they lie, times the square of that, and times the part of
 /// a pixel that they really cover.
 const char* const CellText = R"(
-uniform ivec2 last;                      // pixel
+uniform ivec2 corner;                    // the last pixel
 uniform int areRods;                     // edges cover nothing
 out vec4 cell;
 
@@ -59,23 +59,26 @@ float GetCover(ivec3 at)
 ivec3 GetPlace(int i)                    // a pixel of the cell, and a sample of it
 {
     ivec2 first = ivec2(gl_FragCoord.xy) * CellSize;
-    return ivec3(min(pixel * (first + ivec2(i % CellSize, i / CellSize)), last), i % Samples);
+    return ivec3(min(pixel * (first + ivec2(i % CellSize, i / CellSize)), corner), i % Samples);
 }
 
 void main()
 {
     const int Count = CellSize * CellSize;
-    ivec3 lines[2];
-    int count = 0;
+    int count = 0, first = 0, last = 0;
     for (int i = 0; i < Count; ++i) {
         ivec3 at = GetPlace(i);
-        if ((Fetch(marks, at.xy, at.z).r & mark) != 0u)
-            lines[min(count++, 1)] = at;
+        bool isLine = (Fetch(marks, at.xy, at.z).r & mark) != 0u;
+        last = isLine ? i : last;
+        first = count == 0 ? last : first;
+        count += int(isLine);
     }
     vec2 ways = vec2(0);                 // of the first and the last line: they stand for all
-    for (int i = 0; i < min(count, 2); ++i) // software renderers leave out what no pixel of a group asks for
-        ways = vec2(ways.y, GetWay(Fetch(depths, lines[i].xy, lines[i].z).r));
-    ways.x = count > 1 ? ways.x : ways.y;
+    for (int i = 0; i < min(count, 2); ++i) { // software renderers leave out what no pixel of a group asks for
+        ivec3 at = GetPlace(i == 0 ? first : last);
+        ways = vec2(GetWay(Fetch(depths, at.xy, at.z).r), ways.x);
+    }
+    ways.y = count > 1 ? ways.y : ways.x;
     float covered = 0;
     for (int i = 0; i < (count > 0 ? Count * areRods : 0); ++i)
         covered += GetCover(GetPlace(i));
@@ -93,15 +96,16 @@ void main()
 {
     int level = LevelOfRods * areRods;
     vec2 count = vec2(textureSize(cells, 0));
+    float own = textureLod(cells, gl_FragCoord.xy / count, float(level)).r;
     vec4 sum = vec4(0);
     vec2 squares = vec2(0);
-    for (int i = 0; i < 16; ++i) {       // the mean of four cells each: they overlap, so that it matters little where one begins
+    for (int i = 0; i < (2 * own > Most ? 16 : 0); ++i) { // the mean of four cells each: they overlap, so that it matters little where one begins
         vec4 there = textureLod(cells, (gl_FragCoord.xy + float(1 << level) * (vec2(i % 4, i / 4) - 1.5)) / count, float(level));
         sum += there;
         squares += there.r * there.ra;
     }
     // The more lines are in a place, the more it counts: so a crowd is as dense at its rim. Few beside one are no part of it.
-    float all = max(sum.r, 1e-3), own = textureLod(cells, gl_FragCoord.xy / count, float(level)).r;
+    float all = max(sum.r, 1e-3);
     float part = min(squares.x / all, 2 * own), kept = max(squares.y / all, Most);
     // What stands well before the others, by the measure in which these differ, is none of them.
     const float Alike = 6;               // pixels
@@ -259,7 +263,7 @@ void CrowdedLines::Begin(Step step, const Lines& lines)
     glUniform1i(program.GetPlace("areRods"), lines.areRods);
     glUniform1ui(program.GetPlace("mark"), lines.mark);
     glUniform2fv(program.GetPlace("hair"), 1, lines.hair.data());
-    glUniform2i(program.GetPlace("last"), lines.width - 1, lines.height - 1);
+    glUniform2i(program.GetPlace("corner"), lines.width - 1, lines.height - 1);
     glUniform2f(program.GetPlace("size"), static_cast<float>(lines.width) / cell,
                 static_cast<float>(lines.height) / cell);
 }
@@ -278,6 +282,7 @@ void CrowdedLines::Bind(Cells& cells) const
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_NEAREST);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    glGenerateMipmap(GL_TEXTURE_2D); // without all of its levels nobody can read it
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, cells.texture, 0);
 }
 
@@ -307,7 +312,8 @@ void CrowdedLines::FindCrowds(const Lines& lines)
         Begin(step, lines);
         glDrawArrays(GL_TRIANGLES, 0, 3);
         glBindTexture(GL_TEXTURE_2D, cells.texture);
-        glGenerateMipmap(GL_TEXTURE_2D);
+        if (step == Judge || lines.areRods)
+            glGenerateMipmap(GL_TEXTURE_2D);
     }
 }
 
