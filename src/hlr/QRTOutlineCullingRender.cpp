@@ -173,7 +173,7 @@ void QRTOutlineCullingRender::AddInstance(QRTRep* rep)
     if (_viewMode & HiddenEdges)
         _keepsOutlines = !_keepsOutlines;
     const OwnPrimitive<DrawnLines> outline(
-        _displayList ? DrawnLines::MakeSeenOutline(*builder, nullptr, _rangeOfOutlines) : nullptr);
+        _displayList ? DrawnLines::MakeSeenOutline(*builder, nullptr, _opacityOfOutlines) : nullptr);
     if (outline)
         Draw3DLine(*outline);
     if (builder == &_builder && rep->IsAKindOf(QRT3DCustomRep::MetaObject()) &&

@@ -6,12 +6,12 @@
 #include "geometry/QRT4x4Matrix.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "looks/ViewModes.h"
-#include "outlines/DepthRange.h"
 #include "renders/Occlusion.h"
 #include "renders/SceneCamera.h"
 #include "reps3d/QRTLeafBlock.h"
 #include "reps3d/QRTLeafForm.h"
 
+#include <array>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -66,8 +66,8 @@ public:
     void DisableLinesForThinShapes() { _switchedOff |= LinesForThinShapes; }
     bool ShowsThinShapesAsLines() const { return !(_switchedOff & LinesForThinShapes); }
     void DisableMain3DHighlight() { _main3DHighlightOff = true; }
-    /// Sets the range of depths for whatever asks for its outlines from now on, in the frame of that.
-    void LimitOutlines(const QRTInternal::DepthRange& range) { _rangeOfOutlines = range; }
+    /// For whatever asks for its outlines from now on, see DrawnLines.
+    void SetOpacityOfOutlines(const std::array<float, 2>& opacity) { _opacityOfOutlines = opacity; }
 
     const QRTInternal::SceneCamera& GetCamera() const { return _camera; } ///< in the frame of what is visited
 
@@ -231,7 +231,7 @@ protected:
     int _inheritedTransparency = 0;               // 1 transparent, 2 opaque
     int _occluderCopies = 0;                      // 2: surfaces are recorded for the occlusion maps too
     int _matrixDepth = 0;
-    QRTInternal::DepthRange _rangeOfOutlines;
+    std::array<float, 2> _opacityOfOutlines = {1, 0};
 
 private:
     struct Level // what holds outside of a matrix

@@ -123,7 +123,7 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
 }
 
 /// Its lines show, whatever the normals of their surfaces are. Where those are round the normals tell on which side.
-DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const void* owner, const DepthRange& range)
+DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const void* owner, const std::array<float, 2>& opacity)
 {
     constexpr float Turn = 0.2f; // of the normals towards the eye, and away from it
     const float radius = builder.GetRadius();
@@ -137,9 +137,6 @@ DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const 
         if (!builder.IsOutlineOf(i, owner))
             continue;
         auto [ends, outward, sight] = builder.GetOutline(i);
-        std::array<QRTMathPointf, 2> shown = {QRTMathPointf(ends), QRTMathPointf(ends + 3)};
-        if (!range.Cut(shown))
-            continue;
         Beside both{{}, {radius, 0}};
         QRTMathVectorf way = QRTMathPointf(ends + 3) - QRTMathPointf(ends);
         way.Normalize();
@@ -153,14 +150,13 @@ DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const 
             first.Normalize();
             both = MakeBeside(first * (1 / (1 + radius)), outward + sight * Turn);
         }
-        for (const QRTMathPointf& end : shown)
-            points.insert(points.end(), end.Data(), end.Data() + 3);
+        points.insert(points.end(), ends, ends + 6);
         beside.insert(beside.end(), 2, both);
     }
     if (points.empty())
         return nullptr;
     auto* const lines = new DrawnLines(points, std::move(beside), true);
-    lines->_opacity = range.opacity;
+    lines->_opacity = opacity;
     return lines;
 }
 

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "outlines/DepthRange.h"
 #include "outlines/SaddleEdge.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "system/LargeArrays.h"
 
+#include <array>
 #include <cstdint>
 #include <span>
 
@@ -43,11 +43,12 @@ public:
 
     /// As it was worked out; of one surface if it is told. Null: there is none.
     static DrawnLines* MakeSeenOutline(const QRTOutlineBuilder& builder, const void* owner = nullptr,
-                                       const DepthRange& range = {});
+                                       const std::array<float, 2>& opacity = {1, 0});
 
     bool IsOutline() const { return _isOutline; }
     bool HasColors() const { return _hasColors; }                       ///< in place of that of its look
-    const std::array<float, 2>& GetOpacity() const { return _opacity; } ///< see DepthRange
+    /// What holds everywhere, and what is added where the depth is 1. The second part shrinks as the depth grows.
+    const std::array<float, 2>& GetOpacity() const { return _opacity; }
     std::span<const Beside> GetBeside() const { return _beside; }
     std::span<const SaddleEdge> GetSaddles() const { return _saddles; } ///< of the first edges of an outline
     DrawnLines* MakePartSeenFrom(const QRTLeafView& view) const;        ///< of an outline; null: none

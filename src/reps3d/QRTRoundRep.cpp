@@ -246,64 +246,36 @@ bool QRTRoundRep::MayBeNarrow(const QRTRender& render) const
     return (MayShowLines(render) || MayBeBand(render)) && GetLevel(GetLevelCount() - 1);
 }
 
-/// From where to where it is seen. The eye may stand beside a long one, within its sphere.
-std::array<float, 2> QRTRoundRep::GetDepths(const QRTRender& render, const DepthRange& all) const
+constexpr float LeastWithLines = GetWidthOfOneLine(), LeastWithOpaqueOnes = 6; // widths
+
+/// In pixels of a screen, where lines round it over shaded faces would make a black bar of a thin one. Endless: elsewhere.
+float QRTRoundRep::GetWidthBetweenLines(const QRTRender& render, const QRTMathPointf& place) const
 {
-    constexpr float LeastAhead = 0.7f; // depth of what one sees, in parts of its distance
-    if (!_litLine) {
-        const auto [first, last] = GetSizingPlaces(render, GetBoundingElement());
-        return {all.GetDepth(first), all.GetDepth(last)};
-    }
-    const QRT4x4Matrix& toCamera = render.Get3DViewpoint()->GetInverseMatrix();
-    std::array<float, 2> depths = {DepthRange::Endless, -DepthRange::Endless};
-    ForEachSegment(_litLine->GetNbPoints(), _litLine->GetLineType(), [&](int from, int to, int) {
-        const QRTMathPointf first(_litLine->GetPoints() + 3 * from), last(_litLine->GetPoints() + 3 * to);
-        const QRTMathVectorf start = toCamera * (first - all.eye), way = toCamera * (last - first);
-        const float size = way * way, part = size > 0 ? std::clamp(-(start * way) / size, 0.f, 1.f) : 0;
-        const auto [near, far] = std::minmax({all.GetDepth(first), all.GetDepth(last)});
-        depths[0] = std::min(depths[0], std::max(near, LeastAhead * (start + way * part).Length()));
-        depths[1] = std::max(depths[1], far);
-        return false;
-    });
-    return depths;
+    return IsOverFaces(render) && MayBeNarrow(render)
+               ? GetWidth(render, place) / GetPaperScale(render.GetMMInSupportUnit())
+               : std::numeric_limits<float>::infinity();
 }
 
-/// Thick lines would make a black bar of what is thin, thin ones of a wire: they grow faint before. That is decided along it: it may be
-/// wide at its near end.
-auto QRTRoundRep::GetStretches(const QRTRender& render) const -> Stretches
+/// Where it is widest: drivers narrow them with it. 0: it is hardly wider than they would be.
+int QRTRoundRep::GetThicknessOfLines(const QRTRender& render) const
 {
-    struct Widths // in pixels
-    {
-        float first, whole; // of what has such a line, and of what has all of it
-    };
-    constexpr Widths Thick = {9, 13}, Thin = {GetWidthOfOneLine(), 6};
-    const QRT3DViewpoint* const view = render.Get3DViewpoint();
-    if (!view || !IsOverFaces(render) || !render.ViewMode(Edges | Outlines) || !MayBeNarrow(render))
-        return {{}, DepthRange::MakeEmpty(), DepthRange::MakeEmpty()}; // all of it has the lines of its look
-    DepthRange all;
-    std::array<float, 2> depths = {1, 1};
-    QRTMathPointf place = GetSizingPlaces(render, GetBoundingElement()).first; // where the depth is 1
-    if (view->GetProjectionType() == QRTPerspectiveProjection) {
-        all.eye = view->GetOrigin();
-        all.ahead = GetWayOfDepth(*view);
-        depths = GetDepths(render, all);
-        place = all.eye + all.ahead / (all.ahead * all.ahead);
+    const float width = GetWidthBetweenLines(render, GetSizingPlaces(render, GetBoundingElement()).first);
+    return width <= LeastWithLines ? 0 : width < LeastWithOpaqueOnes ? 1 : 2;
+}
+
+/// They grow faint with its width, which may change along it.
+std::array<float, 2> QRTRoundRep::GetOpacityOfLines(const QRTRender& render) const
+{
+    const auto [nearest, farthest] = GetSizingPlaces(render, GetBoundingElement());
+    if (GetWidthBetweenLines(render, farthest) >= LeastWithOpaqueOnes)
+        return {1, 0};
+    QRTMathPointf place = nearest; // where the depth is 1
+    if (const QRT3DViewpoint& view = *render.Get3DViewpoint(); view.GetProjectionType() == QRTPerspectiveProjection) {
+        const QRTMathVectorf ahead = GetWayOfDepth(view);
+        place = view.GetOrigin() + ahead / (ahead * ahead);
     }
-    const float width = 2 * _sags.back() / (GetPixelAcross(render, place) * GetPaperScale(render.GetMMInSupportUnit()));
-    const auto getEnd = [&](float pixels) { // of what is so wide
-        const float end = width / pixels;
-        return end <= depths[0] ? -DepthRange::Endless : end > depths[1] ? DepthRange::Endless : end;
-    };
-    const auto getStretch = [&](float from, float to, const Widths& widths) {
-        DepthRange range{all.eye, all.ahead, from, to};
-        const float growth = 1 / (widths.whole - widths.first);
-        if (getEnd(widths.whole) < DepthRange::Endless)
-            range.opacity = {-widths.first * growth, width * growth};
-        return range;
-    };
-    return {getStretch(-DepthRange::Endless, getEnd(Thick.first), Thick),
-            getStretch(getEnd(Thick.whole), getEnd(Thin.first), Thin),
-            getStretch(getEnd(Thin.first), DepthRange::Endless, Thin)};
+    constexpr float Range = LeastWithOpaqueOnes - LeastWithLines;
+    return {-LeastWithLines / Range, GetWidthBetweenLines(render, place) / Range};
 }
 
 /// Which shows the near side alone.
@@ -345,7 +317,7 @@ void QRTRoundRep::DrawLevel(QRTRender& render, int i) const
 }
 
 /// Before the lit line, which would hide it.
-void QRTRoundRep::DrawHiddenLine(QRTRender& render, const DepthRange& range) const
+void QRTRoundRep::DrawHiddenLine(QRTRender& render) const
 {
     const QRT3DViewpoint* const view = render.Get3DViewpoint();
     if (!_litLine || !view)
@@ -353,25 +325,22 @@ void QRTRoundRep::DrawHiddenLine(QRTRender& render, const DepthRange& range) con
     constexpr float Before = 2; // pixels
     std::vector<float> points;
     ForEachSegment(_litLine->GetNbPoints(), _litLine->GetLineType(), [&](int from, int to, int) {
-        std::array<QRTMathPointf, 2> ends = {QRTMathPointf(_litLine->GetPoints() + 3 * from),
-                                             QRTMathPointf(_litLine->GetPoints() + 3 * to)};
-        if (range.Cut(ends))
-            for (const QRTMathPointf& place : ends) {
-                QRTMathVectorf sight = GetSight(*view, place);
-                sight.Normalize();
-                const QRTMathPointf before = place - sight * (_sags.back() + Before * GetPixelAcross(render, place));
-                points.insert(points.end(), before.Data(), before.Data() + 3);
-            }
+        for (const int end : {from, to}) {
+            const QRTMathPointf place(_litLine->GetPoints() + 3 * end);
+            QRTMathVectorf sight = GetSight(*view, place);
+            sight.Normalize();
+            const QRTMathPointf before = place - sight * (_sags.back() + Before * GetPixelAcross(render, place));
+            points.insert(points.end(), before.Data(), before.Data() + 3);
+        }
         return false;
     });
     const OwnPrimitive<QRT3DLineGP> line(
         new QRT3DLineGP(points.data(), static_cast<int>(points.size() / 3), 1, QRT3DLineGP::Segments));
-    if (!points.empty())
-        line->Draw(render);
+    line->Draw(render);
 }
 
 /// Of the ends. What is too small to be seen has none, and where lines are faint its outline is enough.
-void QRTRoundRep::DrawCircles(QRTRender& render, const DepthRange& range)
+void QRTRoundRep::DrawCircles(QRTRender& render)
 {
     const int i = ChooseLevel(render, true);
     if (i == GetLevelCount() - 1 || !GetLevel(i))
@@ -383,24 +352,22 @@ void QRTRoundRep::DrawCircles(QRTRender& render, const DepthRange& range)
             level.circles[end].reset(new QRT3DLineGP(ends[end].data(), static_cast<int>(ends[end].size() / 3), 1,
                                                      QRT3DLineGP::ClosedPolyline));
     });
-    for (const auto& circle : level.circles) {
-        if (circle->GetNbPoints() == 0)
-            continue;
-        const QRTMathPointf place(circle->GetPoints());
-        if (range.Holds(place) && range.IsOpaque(place))
+    for (const auto& circle : level.circles)
+        if (circle->GetNbPoints() > 0 &&
+            GetWidthBetweenLines(render, QRTMathPointf(circle->GetPoints())) >= LeastWithOpaqueOnes)
             circle->Draw(render);
-    }
 }
 
 /// The body that suits its size, or what stands for it, or both: a long one may be wide at its near end alone. Outlines are those of
 /// the finest body: what lies behind would show between thin ones and a coarser one.
-void QRTRoundRep::DrawWithSag(QRTRender& render, const Stretches& stretches, bool isPath)
+void QRTRoundRep::DrawWithSag(QRTRender& render, bool isPath)
 {
-    const bool hasThinOutline = render.ViewMode(Outlines) && stretches.HasThinAlone();
+    const auto [nearest, farthest] = GetSizingPlaces(render, GetBoundingElement());
+    const bool hasThinOutline = render.ViewMode(Outlines) && GetThicknessOfLines(render) > 0 &&
+                                GetWidthBetweenLines(render, farthest) < LeastWithOpaqueOnes;
     const ViewModeSwitch withoutOutlines(render, Outlines);
     const int level = hasThinOutline ? 0 : ChooseLevel(render, isPath), last = GetLevelCount() - 1;
     QRTGraphicAttributeSet look = GetGraphicAttributeSet();
-    const auto [nearest, farthest] = GetSizingPlaces(render, GetBoundingElement());
     if (level == last || (ChooseLook(render, farthest) == RodLook::Line && !render.ViewMode(HidingFaces))) {
         const bool isLit = _litLine && !isPath && !render.ViewMode(HidingFaces);
         const bool isWide = level == last && ChooseLook(render, nearest) != RodLook::Line;
@@ -437,57 +404,48 @@ void QRTRoundRep::DrawShading(QRTRender& render, int inside)
             return;
     }
     const ShapeVisit visit;
-    const Stretches stretches = GetStretches(render);
-    const bool isOverFaces = IsOverFaces(render);
+    const int thickness = GetThicknessOfLines(render);
     QRTGraphicAttributeSet look;
-    if (isOverFaces)
+    if (IsOverFaces(render)) {
         look.SetColor(QRTColorEntry::Black);
-    else
+        look.SetThickness(static_cast<unsigned>(std::max(thickness, 1)));
+    } else
         look = GetGraphicAttributeSet();
     look.SetType(LineType);
     if (render.ViewMode(HidingFaces)) // of glass, too
         look.SetTransparentMode(0);
 
     const bool withHidden = render.ViewMode(HiddenEdges) != 0;
-    const auto drawLines = [&](bool alsoHidden, auto draw) { // draw(range)
-        for (const auto& [range, thickness] : {std::pair(stretches.thick, 2), std::pair(stretches.thin, 1)}) {
-            if (isOverFaces)
-                look.SetThickness(thickness);
-            if (!range.IsEmpty())
-                DrawAlsoHidden(render, look, alsoHidden, LineType, [&] { draw(range); });
-        }
-    };
     if (render.ViewMode(Edges))
-        drawLines(withHidden, [&](const DepthRange& range) { DrawCircles(render, range); });
+        DrawAlsoHidden(render, look, withHidden, LineType, [&] { DrawCircles(render); });
     const int level = ShowsLinesAlone(render) ? ChooseLevel(render) : 0; // it would cover the outline of another one
     if (level > 0 && level == GetLevelCount() - 1) { // its outlines would lie beside what stands for it
         if (withHidden)
             DrawOnlyHidden(render, look, LineType, [&] { DrawLevel(render, level); });
     } else {
-        if (render.ViewMode(Outlines) && stretches.HasLines()) {
+        if (render.ViewMode(Outlines) && thickness > 0) {
             const ViewModeSwitch withoutShading(render, Shading);
             DrawAlsoHidden(render, look, withHidden, LineType, [&] { DrawLevel(render, level); });
         }
-        if (render.ViewMode(WithoutHidden | Outlines))
-            drawLines(withHidden && render.ViewMode(Outlines),
-                      [&](const DepthRange& range) { DrawOutline(render, range); });
-        if (withHidden && render.ViewMode(Outlines) && !stretches.none.IsEmpty())
-            DrawOnlyHidden(render, look, LineType, [&] { DrawHiddenLine(render, stretches.none); });
+        if (render.ViewMode(WithoutHidden | Outlines) && thickness > 0)
+            DrawAlsoHidden(render, look, withHidden && render.ViewMode(Outlines), LineType,
+                           [&] { DrawOutline(render); });
+        if (withHidden && render.ViewMode(Outlines) && thickness == 0)
+            DrawOnlyHidden(render, look, LineType, [&] { DrawHiddenLine(render); });
     }
     if (render.ViewMode(Shading))
-        DrawWithSag(render, stretches, false);
+        DrawWithSag(render, false);
 }
 
-/// As far as it has these lines.
-void QRTRoundRep::DrawOutline(QRTRender& render, const DepthRange& range)
+void QRTRoundRep::DrawOutline(QRTRender& render)
 {
     auto* const culling =
         render.IsAKindOf(QRTCullingRender::MetaObject()) ? static_cast<QRTCullingRender*>(&render) : nullptr;
     if (culling)
-        culling->LimitOutlines(range);
+        culling->SetOpacityOfOutlines(GetOpacityOfLines(render));
     render.AddInstance(this);
     if (culling)
-        culling->LimitOutlines({});
+        culling->SetOpacityOfOutlines({1, 0});
 }
 
 void QRTRoundRep::DrawSilhouette(QRTRender& render, const QRTGraphicAttributeSet& look)
@@ -518,22 +476,21 @@ void QRTRoundRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
         const bool isFurtive = path.GetFurtive(), withDepth = QRTGetNoZBufferSelectionMode();
         const int stream = render.IsAPickingRender() && !isFurtive ? int{QRTInDepth} : GetStreamOfPath(isFurtive);
         const bool withHidden = render.ViewMode(HiddenEdges) && !isFurtive;
-        const Stretches stretches = GetStretches(render);
         QRTGraphicAttributeSet look = GetGraphicAttributeSet();
         if (!render.ViewMode(WithoutHidden | HidingFaces) && render.ViewMode(Shading)) {
             look.SetType(LineType);
             if (render.ViewMode(Edges | Outlines)) {
-                look.SetThickness(stretches.thick.IsEmpty() ? 1 : 2);
+                look.SetThickness(static_cast<unsigned>(std::max(GetThicknessOfLines(render), 1)));
                 look.SetColor(QRTColorEntry::Black);
             }
         }
         if (FillsFaces(render, path))
-            FillOverScene(render, isFurtive, [&] { DrawWithSag(render, stretches, false); });
+            FillOverScene(render, isFurtive, [&] { DrawWithSag(render, false); });
         render.InheritElementType(stream, 1);
         if (render.ViewMode(Edges) || isFurtive || !withDepth) {
             if (!render.ViewMode(Outlines))
                 DrawSilhouette(render, look);
-            DrawAlsoHidden(render, look, withHidden, GetTypeOfHiddenPath(), [&] { DrawCircles(render, {}); });
+            DrawAlsoHidden(render, look, withHidden, GetTypeOfHiddenPath(), [&] { DrawCircles(render); });
         }
         render.InheritElementType(stream, 1);
         if (const int last = GetLevelCount() - 1;
@@ -549,7 +506,7 @@ void QRTRoundRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
             });
         if (withDepth && !render.ViewMode(WithoutHidden) && !isFurtive) {
             const ViewModeSwitch withShading(render, Shading, 1);
-            DrawWithSag(render, stretches, true);
+            DrawWithSag(render, true);
         }
         render.InheritElementType(AsItIs, 1);
     }

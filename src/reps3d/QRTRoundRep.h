@@ -1,7 +1,6 @@
 #pragma once
 
 #include "foundation/OwnPrimitive.h"
-#include "outlines/DepthRange.h"
 #include "outlines/QRTOutlineBuilder.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "reps3d/QRT3DRep.h"
@@ -60,32 +59,23 @@ private:
         std::array<QRTInternal::OwnPrimitive<QRT3DLineGP>, 2> circles; // made when edges are drawn first
     };
 
-    /// By the lines that it has there over shaded faces, as far as one sees them: thin ones begin where thick ones grow faint.
-    /// Empty: it is nowhere so wide.
-    struct Stretches
-    {
-        QRTInternal::DepthRange thick, thin, none;
-
-        bool HasLines() const { return !thick.IsEmpty() || !thin.IsEmpty(); }
-        bool HasThinAlone() const { return !thin.IsEmpty() && thick.farthest < QRTInternal::DepthRange::Endless; }
-    };
-
     void MakeSolid();
     void SetSags(std::vector<float> sags);
     float GetPixelAcross(const QRTRender& render, const QRTMathPointf& place) const;
     float GetWidth(const QRTRender& render, const QRTMathPointf& place) const;
     QRTInternal::RodLook ChooseLook(const QRTRender& render, const QRTMathPointf& place, bool needsBody = false) const;
     bool MayBeNarrow(const QRTRender& render) const;
-    std::array<float, 2> GetDepths(const QRTRender& render, const QRTInternal::DepthRange& all) const;
-    Stretches GetStretches(const QRTRender& render) const;
+    float GetWidthBetweenLines(const QRTRender& render, const QRTMathPointf& place) const;
+    int GetThicknessOfLines(const QRTRender& render) const;
+    std::array<float, 2> GetOpacityOfLines(const QRTRender& render) const;
     bool MayBeBand(const QRTRender& render) const;
     int ChooseLevel(QRTRender& render, bool needsBody = false) const;
     void DrawLevel(QRTRender& render, int i) const;
-    void DrawHiddenLine(QRTRender& render, const QRTInternal::DepthRange& range) const;
-    void DrawCircles(QRTRender& render, const QRTInternal::DepthRange& range);
-    void DrawOutline(QRTRender& render, const QRTInternal::DepthRange& range);
+    void DrawHiddenLine(QRTRender& render) const;
+    void DrawCircles(QRTRender& render);
+    void DrawOutline(QRTRender& render);
     void DrawSilhouette(QRTRender& render, const QRTGraphicAttributeSet& look);
-    void DrawWithSag(QRTRender& render, const Stretches& stretches, bool isPath);
+    void DrawWithSag(QRTRender& render, bool isPath);
 
     std::vector<float> _sags;
     std::vector<float> _sagsOfBodies; ///< the same, but none reaches the last level

@@ -996,7 +996,7 @@ TEST_F(HiddenLinePictures, ShowThinRodsInTheirColourBetweenThinOutlines)
     {
         float radius; // in pixels
         int lines;    // black pixels of a row
-    } cases[] = {{3.4f, 4}, {1.7f, 2}, {0.8f, 2}};
+    } cases[] = {{3.6f, 4}, {1.7f, 2}, {0.8f, 2}};
     view.SetOrigin({0, -25, 0});
     view.SetSightDirection({0, 25, 0});
     view.SetUpDirection({0.05f, 0, 1});

@@ -143,7 +143,7 @@ struct Shape : PointContent
     bool isOneLine = false;                                     ///< its pattern goes on from corner to corner
     bool isOutline = false; ///< its lines show where one of two normals faces the eye, see DrawnLines::Beside
     bool isLit = false; ///< lines: as the faces for which they stand, see BodyLine. Triangles: see ProgramKind::Band
-    std::array<float, 2> opacity = {1, 0}; ///< of an outline, see DepthRange
+    std::array<float, 2> opacity = {1, 0}; ///< of an outline, see DrawnLines
     std::uint32_t kept[2] = {0, 0};        ///< keys of what is kept of it, for who lists it; 0: nothing
     std::uint32_t order = 0;               ///< surfaces whose order is free are drawn by it
 
@@ -207,7 +207,7 @@ struct LineLook
     std::uint16_t pattern = Solid;        ///< its bits
     bool runsOn = false;                  ///< the pattern: from one short line of a shape to the next
     float patternRatio = 1;               ///< pixels of a bit
-    std::array<float, 2> fading = {1, 0}; ///< the opacity of an outline, see DepthRange
+    std::array<float, 2> fading = {1, 0}; ///< the opacity of an outline, see DrawnLines
     std::uint32_t symbol = 0;
 
     bool operator==(const LineLook&) const = default;

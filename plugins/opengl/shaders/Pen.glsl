@@ -28,7 +28,7 @@ vec2 FindPixel(vec4 place)
 
 #ifdef Outline
 flat in float rod[];
-const vec2 Thin = vec2(2, 2.5);          // so many times as wide as its lines
+const vec2 Thin = vec2(3, 3.5);          // so many times as wide as its lines
 
 /// Two wide lines would make a black bar of a thin rod: between these they grow narrower with it, down to half their width. Highlights
 /// stay wide, and cover them.
