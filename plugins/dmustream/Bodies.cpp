@@ -103,8 +103,7 @@ public:
         QRTStreamer& streamer = _fields.GetStreamer();
         std::uint32_t bufferNumber = face ? _buffers.Find(face->GetVertexBuffer()) : None;
         char mode = face ? face->GetAllocMode() : 0;
-        int isNew = 0;
-        auto* compact = face ? static_cast<QRTViz3DFace*>(face->GetVizPrimitive(isNew)) : nullptr;
+        auto* compact = face ? face->GetCompactFace() : nullptr;
 
         streamer.SetLightDataStreaming(0);
         _fields.Any(face);

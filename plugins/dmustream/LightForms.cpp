@@ -33,9 +33,7 @@ public:
     void Add(const QRT3DFaceGP* face)
     {
         QRTVizVertexBuffer* const buffer = face ? face->GetVertexBuffer() : nullptr;
-        int isNew = 0;
-        auto* const compact =
-            face ? static_cast<QRTViz3DFace*>(const_cast<QRT3DFaceGP*>(face)->GetVizPrimitive(isNew)) : nullptr;
+        auto* const compact = face ? face->GetCompactFace() : nullptr;
         if (!buffer || !buffer->GetVertices() || !compact)
             return;
         const std::size_t size = 3 * std::size_t{buffer->GetNumberOfVertices()};

@@ -129,15 +129,14 @@ public:
 
     void AddPrimitive(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& look)
     {
-        int created = 0;
         if (!primitive)
             return;
         if (primitive->IsAKindOf(QRT3DFaceGP::MetaObject())) {
             auto* const face = static_cast<QRT3DFaceGP*>(primitive);
-            AddFace(face->GetVertexBuffer(), static_cast<QRTViz3DFace*>(face->GetVizPrimitive(created)), look);
+            AddFace(face->GetVertexBuffer(), face->GetCompactFace(), look);
         } else if (primitive->IsAKindOf(QRT3DEdgeGP::MetaObject())) {
             auto* const edge = static_cast<QRT3DEdgeGP*>(primitive);
-            AddEdge(edge->GetVertexBuffer(), static_cast<QRTViz3DEdge*>(edge->GetVizPrimitive(created)), look);
+            AddEdge(edge->GetVertexBuffer(), edge->GetCompactEdge(), look);
         } else if (primitive->IsAKindOf(QRT3DLineGP::MetaObject())) {
             const auto& line = *static_cast<QRT3DLineGP*>(primitive);
             AddLine(line.GetPoints(), line.GetNbPoints(), line.GetLineType(), look);

@@ -1,5 +1,7 @@
 #include "Shape.h"
 
+#include "geometry/OrderInSpace.h"
+
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -211,47 +213,23 @@ QRTMathVector ShapeBuilder::GetCross(const Shape::Triangle& triangle) const
     return (QRTMathVector(_shape.points[triangle[1]]) - origin) ^ (QRTMathVector(_shape.points[triangle[2]]) - origin);
 }
 
-/// Those that lie together follow each other: by their cell in a cube of cells, in the order of a Morton curve.
+/// Those that lie together follow each other.
 void ShapeBuilder::SortTriangles(std::size_t begin, std::size_t end)
 {
-    constexpr std::size_t InCell = 16;
-    const std::size_t count = end - begin;
-    const auto triangles = std::span(_shape.triangles).subspan(begin, count);
-    const auto facets = std::span(_shape.facets).subspan(begin, count);
-    int bits = 0; // of a place along one axis
-    while (InCell << 3 * bits < count && bits < 7)
-        ++bits;
-    if (bits == 0)
+    constexpr std::size_t Few = 16;
+    if (end - begin <= Few)
         return;
-    const float cells = static_cast<float>(1 << bits);
-    std::array<std::uint32_t, 128> spread{};
-    for (std::uint32_t i = 0; i < spread.size(); ++i)
-        for (int bit = 0; bit < 7; ++bit)
-            spread[i] |= (i >> bit & 1) << 3 * bit;
-    QRTMathVectorf scale;
-    for (int i = 0; i < 3; ++i)
-        if (const float size = _shape.box.high[i] - _shape.box.low[i]; size > 0)
-            scale[i] = cells / (3 * size);
-
-    std::vector<std::uint32_t> keys(count), ends((std::size_t{1} << 3 * bits) + 1);
-    for (std::size_t t = 0; t < count; ++t) {
-        const auto [a, b, c] = triangles[t];
-        const QRTMathVectorf middle = _shape.points[a] + _shape.points[b] + _shape.points[c] - _shape.box.low * 3.f;
-        for (int i = 0; i < 3; ++i)
-            keys[t] |= spread[static_cast<std::uint32_t>(std::clamp(middle[i] * scale[i], 0.f, cells - 1))] << i;
-        ++ends[keys[t] + 1];
-    }
-    for (std::size_t i = 1; i < ends.size(); ++i)
-        ends[i] += ends[i - 1];
-    std::vector<Shape::Triangle> sorted(count);
-    std::vector<Shape::Facet> sortedFacets(count);
-    for (std::size_t t = 0; t < count; ++t) {
-        const std::uint32_t place = ends[keys[t]]++;
-        sorted[place] = triangles[t];
-        sortedFacets[place] = facets[t];
-    }
-    std::ranges::copy(sorted, triangles.begin());
-    std::ranges::copy(sortedFacets, facets.begin());
+    const std::vector<std::uint32_t> order =
+        QRTInternal::FindOrderInSpace(_shape.box, end - begin, [&](std::uint32_t i) {
+            const auto [a, b, c] = _shape.triangles[begin + i];
+            return (_shape.points[a] + _shape.points[b] + _shape.points[c]) / 3.f;
+        });
+    const auto sort = [&](auto& all) {
+        const std::vector former(all.begin() + begin, all.begin() + end);
+        std::ranges::transform(order, all.begin() + begin, [&](std::uint32_t i) { return former[i]; });
+    };
+    sort(_shape.triangles);
+    sort(_shape.facets);
 }
 
 void ShapeBuilder::SortTriangles()
@@ -657,8 +635,7 @@ void ShapeBuilder::MakeClusters()
             clusters[t / Size].box.Add(_shape.points[point]);
     _shape.rooms.resize((clusters.size() + Shape::ClustersInRoom - 1) / Shape::ClustersInRoom);
     for (std::size_t i = 0; i + 1 < clusters.size(); ++i) {
-        _shape.rooms[i / Shape::ClustersInRoom].Add(clusters[i].box.low);
-        _shape.rooms[i / Shape::ClustersInRoom].Add(clusters[i].box.high);
+        _shape.rooms[i / Shape::ClustersInRoom].Add(clusters[i].box);
     }
 }
 

@@ -27,8 +27,7 @@ public:
             const QRTVizVertexBuffer* const own = body.GeomFace(i) ? body.GeomFace(i)->GetVertexBuffer() : nullptr;
             if (!own)
                 continue;
-            int created = 0;
-            if (auto* const face = static_cast<QRTViz3DFace*>(body.GeomFace(i)->GetVizPrimitive(created)))
+            if (auto* const face = body.GeomFace(i)->GetCompactFace())
                 ForEachTriangle(*face, [&](unsigned a, unsigned b, unsigned c, int) {
                     for (const unsigned place : {a, b, c})
                         _indices.push_back(first + place / FloatsOfVertex);

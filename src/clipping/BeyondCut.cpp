@@ -71,8 +71,7 @@ public:
 private:
     bool Has(QRT3DFaceGP& surface)
     {
-        int created;
-        auto* const face = static_cast<QRTViz3DFace*>(surface.GetVizPrimitive(created));
+        auto* const face = surface.GetCompactFace();
         const QRTVizVertexBuffer* const buffer = surface.GetVertexBuffer();
         const float* const vertices = buffer ? buffer->GetVertices() : nullptr;
         if (!face || !vertices)
@@ -90,8 +89,7 @@ private:
     }
     bool Has(QRT3DEdgeGP& owner) const
     {
-        int created;
-        auto* const edge = static_cast<QRTViz3DEdge*>(owner.GetVizPrimitive(created));
+        auto* const edge = owner.GetCompactEdge();
         const QRTVizVertexBuffer* const buffer = owner.GetVertexBuffer();
         if (!edge || !buffer || !buffer->GetVertices() || !edge->FitsInto(*buffer))
             return false;

@@ -1,5 +1,7 @@
 #include "clipping/ContourMaker.h"
 
+#include "geometry/BoxRound.h"
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -145,12 +147,10 @@ int ContourMaker::Make(Contours& contours, float widestGap)
 
 void ContourMaker::Measure()
 {
-    QRTMathPointf low = _ends.front(), high = low;
-    for (const QRTMathPointf& end : _ends) {
-        low = {std::min(low.x, end.x), std::min(low.y, end.y), std::min(low.z, end.z)};
-        high = {std::max(high.x, end.x), std::max(high.y, end.y), std::max(high.z, end.z)};
-    }
-    const QRTMathVectorf reach = high - low;
+    BoxRound<QRTMathPointf> box;
+    for (const QRTMathPointf& end : _ends)
+        box.Add(end);
+    const QRTMathVectorf reach = box.GetSize();
     _size = reach.Length();
     _axis = reach.x >= std::max(reach.y, reach.z) ? 0 : reach.y >= reach.z ? 1 : 2;
 }

@@ -65,8 +65,7 @@ public:
     void Draw3DEdge(QRT3DEdgeGP& edge) override
     {
         SetCurrentVertexBuffer(edge.GetVertexBuffer());
-        int isNew = 0;
-        DrawQRTViz3DEdge(static_cast<QRTViz3DEdge*>(edge.GetVizPrimitive(isNew)));
+        DrawQRTViz3DEdge(edge.GetCompactEdge());
     }
     void DrawQRTViz3DEdge(QRTViz3DEdge* edge) override
     {

@@ -141,8 +141,7 @@ void SolidCutter::Add(std::span<const QRTLeafPiece> pieces)
         if (!IsWall(piece))
             continue;
         auto& surface = *static_cast<QRT3DFaceGP*>(const_cast<void*>(piece.primitive));
-        int created;
-        auto* const face = static_cast<QRTViz3DFace*>(surface.GetVizPrimitive(created));
+        auto* const face = surface.GetCompactFace();
         if (const QRTVizVertexBuffer* const buffer = surface.GetVertexBuffer(); face && buffer)
             Add(*face, *buffer);
     }

@@ -1,5 +1,6 @@
 #include "effects/MeasureParts.h"
 
+#include "geometry/BoxRound.h"
 #include "mathematics/QRTMathTransformation.h"
 #include "renders/QRT3DBoundingBoxRender.h"
 #include "reps3d/PlacedParts.h"
@@ -105,15 +106,13 @@ const std::vector<QRT3DBagRepWithBox::Part>& MeasureParts(const QRTSupport& supp
     std::deque<std::vector<QRTRep*>> children;
     Divide(groups, isShowSpace, children);
     std::vector<QRT3DBagRepWithBox::Part> parts;
-    QRTMathPointf low, high;
+    BoxRound<QRTMathPointf> all;
     for (const Group& group : groups)
         if (const std::optional<QRT3DBagRepWithBox::Part> part = Measure(support, group)) {
-            const QRTMathPointf start(part->box.data()), end(part->box.data() + 3);
-            low = parts.empty() ? start : QRTMathPointf::GetMinimum(low, start);
-            high = parts.empty() ? end : QRTMathPointf::GetMaximum(high, end);
+            all.Add({QRTMathPointf(part->box.data()), QRTMathPointf(part->box.data() + 3)});
             parts.push_back(*part);
         }
-    float box[] = {low.x, low.y, low.z, high.x, high.y, high.z};
+    float box[] = {all.low.x, all.low.y, all.low.z, all.high.x, all.high.y, all.high.z};
     scene.SetBoundingBox(parts.empty() ? nullptr : box);
     scene.SetParts(std::move(parts));
     return scene.GetParts();

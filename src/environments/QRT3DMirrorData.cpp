@@ -1,6 +1,7 @@
 #include "environments/QRT3DMirrorData.h"
 
 #include "clipping/PolygonCuts.h"
+#include "geometry/BoxRound.h"
 #include "mathematics/QRTMathDirection.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DMirrorRep.h"
@@ -38,11 +39,10 @@ Polygon GoRound(QRT3DMirrorGP& surface, const QRT4x4Matrix* matrix)
     surface.GetVertices(&allocated, &vertices, &count);
     if (count < 3)
         return {};
-    QRTMathPointf low(vertices), high = low;
-    for (int i = 3; i < count; i += 3) {
-        low = QRTMathPointf::GetMinimum(low, QRTMathPointf(vertices + i));
-        high = QRTMathPointf::GetMaximum(high, QRTMathPointf(vertices + i));
-    }
+    BoxRound<QRTMathPointf> box;
+    for (int i = 0; i < count; i += 3)
+        box.Add(QRTMathPointf(vertices + i));
+    const auto& [low, high] = box;
     constexpr int Corners[] = {0, 1, 3, 2, 0, 4, 5, 7, 6, 4, 5, 1, 3, 7, 6, 2}; // a bit for each axis: the high side
     Polygon way;
     for (const int corner : Corners) {
@@ -123,19 +123,17 @@ QRT2DBoundingBox QRT3DMirrorData::FindPartOfWindow(const QRT3DViewpoint& view, c
     }
     if (seen.empty())
         return {};
-    constexpr float Infinity = std::numeric_limits<float>::infinity();
-    QRTMathPoint2Df low(Infinity, Infinity), high(-Infinity, -Infinity);
+    BoxRound<QRTMathPoint2Df> box;
     for (const QRTMathPoint& point : seen) {
         QRTMathPoint2Df pixel;
         view.ComputePixelFromModel(QRTMathPointf(point), pixel, width, height, millimetre, support.GetRatioWH());
-        low = {std::min(low.x, pixel.x), std::min(low.y, pixel.y)};
-        high = {std::max(high.x, pixel.x), std::max(high.y, pixel.y)};
+        box.Add(pixel);
     }
     constexpr float Lines = 24;        // they are wide, and edges grow faint where others are near
     constexpr float OfLevel = 0.0025f; // of the height: see SmoothTexture.fx
     const float around = Lines * GetPaperScale(millimetre) + OfLevel * rep->GetBlurringLevel() * height;
-    const float left = std::max(low.x - around, 0.f), right = std::min(high.x + around, width);
-    const float top = std::max(low.y - around, 0.f), bottom = std::min(high.y + around, height);
+    const float left = std::max(box.low.x - around, 0.f), right = std::min(box.high.x + around, width);
+    const float top = std::max(box.low.y - around, 0.f), bottom = std::min(box.high.y + around, height);
     return left < right && top < bottom ? QRT2DBoundingBox(left, right, top, bottom) : QRT2DBoundingBox();
 }
 

@@ -1,17 +1,17 @@
 #pragma once
 
+#include "geometry/BoxRound.h"
 #include "geometry/QRT3DBoundingSphere.h"
 #include "geometry/QRT4x4Matrix.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <limits>
 
 namespace QRTInternal {
 
 /// The box round spheres, and whatever else is added.
-class BoxOfSpheres
+class BoxOfSpheres : public BoxRound<QRTMathPointf>
 {
 public:
     static bool IsCounted(const QRT3DBoundingSphere& sphere)
@@ -24,14 +24,9 @@ public:
         if (!IsCounted(sphere))
             return;
         const QRTMathVectorf reach(sphere.GetRadius(), sphere.GetRadius(), sphere.GetRadius());
-        Add(sphere.GetCenter() - reach, sphere.GetCenter() + reach);
+        Add({sphere.GetCenter() - reach, sphere.GetCenter() + reach});
     }
-    void operator+=(const BoxOfSpheres& other) { Add(other._low, other._high); }
-    void Add(const QRTMathPointf& low, const QRTMathPointf& high)
-    {
-        _low = QRTMathPointf::GetMinimum(_low, low);
-        _high = QRTMathPointf::GetMaximum(_high, high);
-    }
+    void operator+=(const BoxOfSpheres& other) { Add(other); }
     BoxOfSpheres operator*(const QRT4x4Matrix& matrix) const ///< the box round this one after the matrix has moved it
     {
         BoxOfSpheres box;
@@ -41,13 +36,10 @@ public:
         QRTMathVectorf reach;
         for (const QRTMathVectorf& side : GetHalfSides(matrix))
             reach += QRTMathVectorf(std::abs(side.x), std::abs(side.y), std::abs(side.z));
-        box.Add(middle - reach, middle + reach);
+        box.Add({middle - reach, middle + reach});
         return box;
     }
 
-    bool IsEmpty() const { return _low.x > _high.x; }
-    QRTMathVectorf GetSize() const { return _high - _low; }
-    QRTMathPointf GetMiddle() const { return _low + GetSize() * 0.5f; }
     /// Half its sides, after the matrix has moved them.
     std::array<QRTMathVectorf, 3> GetHalfSides(const QRT4x4Matrix& matrix) const
     {
@@ -59,18 +51,15 @@ public:
     {
         std::array<QRTMathPointf, 8> corners;
         for (unsigned i = 0; i < corners.size(); ++i)
-            corners[i] = {(i & 1 ? _high : _low).x, (i & 2 ? _high : _low).y, (i & 4 ? _high : _low).z};
+            corners[i] = {(i & 1 ? high : low).x, (i & 2 ? high : low).y, (i & 4 ? high : low).z};
         return corners;
     }
     float GetFarthestFrom(const QRTMathPointf& point) const ///< the distance to the farthest corner
     {
-        const QRTMathVectorf low = point - _low, high = _high - point;
-        return QRTMathVectorf(std::max(low.x, high.x), std::max(low.y, high.y), std::max(low.z, high.z)).Length();
+        const QRTMathVectorf toLow = point - low, toHigh = high - point;
+        return QRTMathVectorf(std::max(toLow.x, toHigh.x), std::max(toLow.y, toHigh.y), std::max(toLow.z, toHigh.z))
+            .Length();
     }
-
-private:
-    static constexpr float Far = std::numeric_limits<float>::infinity();
-    QRTMathPointf _low{Far, Far, Far}, _high{-Far, -Far, -Far};
 };
 
 /// Spheres that were united one after the other make one that is larger than need be, and lies towards the first ones: a

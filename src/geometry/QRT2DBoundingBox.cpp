@@ -1,5 +1,6 @@
 #include "geometry/QRT2DBoundingBox.h"
 
+#include "geometry/BoxRound.h"
 #include "geometry/QRT2DBoundingSphere.h"
 #include "geometry/QRT3x3Matrix.h"
 #include "streams/QRTStreamer.h"
@@ -55,16 +56,14 @@ QRT2DBoundingBox& QRT2DBoundingBox::operator*=(const QRT3x3Matrix& matrix)
 {
     if (!HasFinitePart())
         return *this;
-    QRTMathPoint2Df low = matrix * QRTMathPoint2Df(_xmin, _ymin), high = low;
-    for (const QRTMathPoint2Df& corner : {QRTMathPoint2Df(_xmax, _ymin), {_xmin, _ymax}, {_xmax, _ymax}}) {
-        const QRTMathPoint2Df image = matrix * corner;
-        low = QRTMathPoint2Df::GetMinimum(low, image);
-        high = QRTMathPoint2Df::GetMaximum(high, image);
-    }
-    _xmin = low.x;
-    _xmax = high.x;
-    _ymin = low.y;
-    _ymax = high.y;
+    QRTInternal::BoxRound<QRTMathPoint2Df> box;
+    for (const QRTMathPoint2Df& corner :
+         {QRTMathPoint2Df(_xmin, _ymin), {_xmax, _ymin}, {_xmin, _ymax}, {_xmax, _ymax}})
+        box.Add(matrix * corner);
+    _xmin = box.low.x;
+    _xmax = box.high.x;
+    _ymin = box.low.y;
+    _ymax = box.high.y;
     if (_sizeMM != 0)
         _sizeMM *= GetStretch(matrix);
     return *this;

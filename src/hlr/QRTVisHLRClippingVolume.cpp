@@ -2,6 +2,7 @@
 
 #include "clipping/QRTVisClippingFilter.h"
 #include "clipping/QRTVisPolygonalScissorFilter.h"
+#include "geometry/BoxRound.h"
 #include "looks/QRTGraphicAttributeSet.h"
 #include "mathematics/QRTMathBox.h"
 #include "mathematics/QRTMathConstants.h"
@@ -187,11 +188,11 @@ HRESULT QRTVisHLRClippingVolumeBy2DProfile::Visibility(QRT3DRep* rep, const QRT4
     const QRTMathPoint2D middle = project(QRTMathPoint(sphere.GetCenter()));
     const double radius = sphere.GetRadius();
     bool isInside = false, isCut = false;
-    QRTMathPoint2D a = project(Place(_points.back())), low = a, high = a;
+    BoxRound<QRTMathPoint2D> box;
+    QRTMathPoint2D a = project(Place(_points.back()));
     for (const QRTMathPoint2Df& point : _points) {
         const QRTMathPoint2D b = project(Place(point));
-        low = {std::min(low.x, b.x), std::min(low.y, b.y)};
-        high = {std::max(high.x, b.x), std::max(high.y, b.y)};
+        box.Add(b);
         const QRTMathVector2D side = b - a, toMiddle = middle - a;
         if (const double length = std::sqrt(side * side); length >= QRTEpsilon) {
             const double along = toMiddle * side / length,
@@ -202,8 +203,8 @@ HRESULT QRTVisHLRClippingVolumeBy2DProfile::Visibility(QRT3DRep* rep, const QRT4
             isInside = !isInside;
         a = b;
     }
-    const bool isFar = middle.x >= high.x + radius || middle.x <= low.x - radius || middle.y >= high.y + radius ||
-                       middle.y <= low.y - radius;
+    const bool isFar = middle.x >= box.high.x + radius || middle.x <= box.low.x - radius ||
+                       middle.y >= box.high.y + radius || middle.y <= box.low.y - radius;
     if (isCut && !isFar)
         return S_OK;
     code = isInside ? QRTHLRWhole : QRTHLRGone;

@@ -22,8 +22,7 @@ public:
 
     void Draw3DFace(QRT3DFaceGP& face) override
     {
-        int created = 0;
-        if (const auto* const packed = static_cast<const QRTViz3DFace*>(face.GetVizPrimitive(created)))
+        if (const auto* const packed = face.GetCompactFace())
             _size += packed->GetNVert();
     }
     void Draw3DPlanarFace(QRT3DPlanarFaceGP& face) override { Draw3DFace(face); }

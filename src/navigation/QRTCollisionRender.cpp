@@ -162,11 +162,7 @@ void QRTCollisionRender::PopMatrix(QRTRender* render)
 void QRTCollisionRender::Draw3DFace(QRT3DFaceGP& face)
 {
     QRTVizVertexBuffer* const former = SetCurrentVertexBuffer(face.GetVertexBuffer());
-    int created = 0;
-    auto* const compact = static_cast<QRTViz3DFace*>(face.GetVizPrimitive(created));
-    DrawQRTViz3DFace(compact);
-    if (created)
-        delete compact;
+    DrawQRTViz3DFace(face.GetCompactFace());
     SetCurrentVertexBuffer(former);
 }
 

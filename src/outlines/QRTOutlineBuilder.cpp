@@ -191,12 +191,6 @@ private:
     std::array<std::pair<int, std::uint32_t>, 64> _latest{}; // indices + 1 with their numbers: neighbours share them
 };
 
-static QRTViz3DFace* GetLists(QRT3DFaceGP& face)
-{
-    int created;
-    return static_cast<QRTViz3DFace*>(face.GetVizPrimitive(created));
-}
-
 void QRTOutlineBuilder::SetLooksOnce(bool on, bool mayComeBack)
 {
     _looksOnce = on;
@@ -209,7 +203,7 @@ void QRTOutlineBuilder::AddWhatMayShow()
 {
     OutlineVertices vertices(_isPerspective, _eye, _sight, GetTolerance());
     for (const QRTRef<QRT3DFaceGP>& face : _faces)
-        vertices.AddFace(*GetLists(*face), *face->GetVertexBuffer());
+        vertices.AddFace(*face->GetCompactFace(), *face->GetVertexBuffer());
     vertices.Join();
     for (std::size_t i = 0; i < _faces.size(); ++i) {
         Feed feed(*this, _faces[i]->GetVertexBuffer()->GetVertices(), reinterpret_cast<int*>(_faces[i].Get()));
@@ -237,7 +231,7 @@ std::uint64_t QRTOutlineBuilder::GetKey() const
             vertices = buffer.GetVertices();
             add(vertices, 3 * std::size_t{buffer.GetNumberOfVertices()});
         }
-        WithTriangleLists(*GetLists(*face), [&add](const auto& lists) {
+        WithTriangleLists(*face->GetCompactFace(), [&add](const auto& lists) {
             const auto addLists = [&add](const auto* indices, const unsigned* lengths, unsigned count) {
                 add(lengths, count);
                 add(indices, std::accumulate(lengths, lengths + count, std::size_t{0}));
@@ -285,7 +279,7 @@ void QRTOutlineBuilder::AddSurface(QRT3DBoundingGP& surface)
     const bool isRefined = surface.IsAKindOf(RefinedSurface::MetaObject());
     if (_looksOnce && !_isBuilt && !isRefined && surface.IsAKindOf(QRT3DFaceGP::MetaObject())) {
         auto& face = static_cast<QRT3DFaceGP&>(surface);
-        if (GetLists(face) && face.GetVertexBuffer() && face.GetVertexBuffer()->GetVertices())
+        if (face.GetCompactFace() && face.GetVertexBuffer() && face.GetVertexBuffer()->GetVertices())
             _faces.emplace_back(&face);
         return;
     }

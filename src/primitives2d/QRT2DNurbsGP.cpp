@@ -1,5 +1,6 @@
 #include "primitives2d/QRT2DNurbsGP.h"
 
+#include "geometry/BoxRound.h"
 #include "mathematics/QRTTolerance.h"
 #include "primitives2d/CurvePoints.h"
 #include "primitives2d/PlanePoints.h"
@@ -96,12 +97,10 @@ QRT2DNurbsGP::QRT2DNurbsGP(int order, const float* controlPoints, int n, const f
     }
     if (!_count)
         return;
-    QRTMathPoint2Df minimum(controlPoints), maximum = minimum;
-    for (int i = 1; i < _count; ++i) {
-        minimum = QRTMathPoint2Df::GetMinimum(minimum, QRTMathPoint2Df(controlPoints + 2 * i));
-        maximum = QRTMathPoint2Df::GetMaximum(maximum, QRTMathPoint2Df(controlPoints + 2 * i));
-    }
-    _size = (maximum - minimum).Length() / 2;
+    QRTInternal::BoxRound<QRTMathPoint2Df> box;
+    for (int i = 0; i < _count; ++i)
+        box.Add(QRTMathPoint2Df(controlPoints + 2 * i));
+    _size = box.GetSize().Length() / 2;
 }
 
 QRT2DNurbsGP::QRT2DNurbsGP(int order, const QRTMathPoint2Df* controlPoints, int n, const float* knots, int m,

@@ -1,6 +1,7 @@
 #include "primitives3d/QRT3DBoundingGP.h"
 
 #include "basics/QRTVizMetaClass.h"
+#include "geometry/BoxRound.h"
 #include "geometry/CreateBoundingSphere.h"
 #include "mathematics/QRTMathPoint.h"
 #include "streams/QRTStreamer.h"
@@ -88,17 +89,13 @@ void QRT3DBoundingGP::ClearUV(int* allocated, float** uv, int* count) const
 
 void QRT3DBoundingGP::SetBox(const float* points, int count)
 {
-    constexpr float Far = std::numeric_limits<float>::infinity();
-    QRTMathPointf least(Far, Far, Far), most(-Far, -Far, -Far);
+    QRTInternal::BoxRound<QRTMathPointf> box;
     for (int i = 0; i + 3 <= count; i += 3)
-        if (QRTInternal::HasPlace(points + i)) {
-            least = QRTMathPointf::GetMinimum(least, QRTMathPointf(points + i));
-            most = QRTMathPointf::GetMaximum(most, QRTMathPointf(points + i));
-        }
+        if (QRTInternal::HasPlace(points + i))
+            box.Add(QRTMathPointf(points + i));
     for (int axis = 0; axis < 3; ++axis) {
-        const bool isEmpty = least[axis] > most[axis];
-        _bounds.boxCenter[axis] = isEmpty ? 0 : (most[axis] + least[axis]) / 2;
-        _bounds.boxDimensions[axis] = isEmpty ? 0 : (most[axis] - least[axis]) / 2;
+        _bounds.boxCenter[axis] = box.IsEmpty() ? 0 : (box.high[axis] + box.low[axis]) / 2;
+        _bounds.boxDimensions[axis] = box.IsEmpty() ? 0 : (box.high[axis] - box.low[axis]) / 2;
     }
 }
 

@@ -35,7 +35,8 @@ public:
     void Draw(QRTRender& render) override;
     void Empty() override;
     int DetailCulling(QRTRender* render) override;
-    QRTVizPrimitive* GetVizPrimitive(int& created) override; ///< its QRTViz3DEdge, which stays its own
+    QRTVizPrimitive* GetVizPrimitive(int& created) override; ///< the compact edge, which stays its own
+    QRTViz3DEdge* GetCompactEdge() const { return _edge; }   ///< its line. Null: it has none
     void SetVizPrimitive(QRTVizPrimitive* primitive, int copy) override;
 
     virtual void DrawM(QRTRender& render, QRT3DEdgeGP** edges, int count, int first); ///< draws many edges at once

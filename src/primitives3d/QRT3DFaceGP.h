@@ -56,7 +56,8 @@ public:
     void Draw(QRTRender& render) override;
     void Empty() override;
     int DetailCulling(QRTRender* render) override;
-    QRTVizPrimitive* GetVizPrimitive(int& created) override; ///< its QRTViz3DFace, which stays its own
+    QRTVizPrimitive* GetVizPrimitive(int& created) override; ///< the compact face, which stays its own
+    QRTViz3DFace* GetCompactFace() const { return _face; }   ///< its triangles. Null: it has none
     void SetVizPrimitive(QRTVizPrimitive* primitive, int copy) override;
 
     void ComputeBox() override { ComputeBox(0); }
@@ -114,7 +115,6 @@ public:
 protected:
     virtual void ResetStorage(); ///< call it after changes, so that the graphics card takes the data anew
     void TellStorageIsUsed(QRTRender& render) const;
-    QRTViz3DFace* GetCompactFace() const { return _face; }
 
 private:
     void ComputeBox(float scale);

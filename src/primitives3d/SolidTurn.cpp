@@ -43,8 +43,7 @@ public:
 
     void Add(QRT3DFaceGP& surface)
     {
-        int created;
-        auto* const face = static_cast<QRTViz3DFace*>(surface.GetVizPrimitive(created));
+        auto* const face = surface.GetCompactFace();
         const QRTVizVertexBuffer* const buffer = surface.GetVertexBuffer();
         const float* const vertices = buffer ? buffer->GetVertices() : nullptr;
         const std::size_t before = _count;
@@ -175,10 +174,7 @@ private:
     /// Null: it is no wall, or has another buffer.
     static QRTViz3DFace* GetTriangles(const QRTLeafPiece& piece, const QRTVizVertexBuffer& buffer)
     {
-        int created;
-        return IsWall(piece) && GetFace(piece).GetVertexBuffer() == &buffer
-                   ? static_cast<QRTViz3DFace*>(GetFace(piece).GetVizPrimitive(created))
-                   : nullptr;
+        return IsWall(piece) && GetFace(piece).GetVertexBuffer() == &buffer ? GetFace(piece).GetCompactFace() : nullptr;
     }
     void Find(const QRTVizVertexBuffer& buffer)
     {
@@ -224,7 +220,7 @@ BoxOfSpheres GetBox(std::span<const QRTLeafPiece> pieces)
             QRT3DFaceGP& face = GetFace(piece);
             const QRTMathPointf middle(face.GetBoxCenter());
             const QRTMathVectorf half(face.GetBoxDimensions());
-            box.Add(middle - half, middle + half);
+            box.Add({middle - half, middle + half});
         }
     return box;
 }
@@ -235,8 +231,7 @@ SolidTurn GetSolidTurn(std::span<const QRTLeafPiece> pieces, unsigned changeCoun
     const auto found = std::find_if(pieces.rbegin(), pieces.rend(), IsWall);
     if (found == pieces.rend())
         return {};
-    int created;
-    auto* const last = static_cast<QRTViz3DFace*>(GetFace(*found).GetVizPrimitive(created));
+    auto* const last = GetFace(*found).GetCompactFace();
     if (const SolidTurn known = last ? last->GetTurnOfSolid() : SolidTurn();
         known.isKnown && known.changeCount == changeCount)
         return known;

@@ -33,8 +33,7 @@ float MeasureArea(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer)
 float GetArea(const QRTLeafPiece& piece)
 {
     auto& surface = *static_cast<QRT3DFaceGP*>(const_cast<void*>(piece.primitive));
-    int created;
-    auto* const face = static_cast<QRTViz3DFace*>(surface.GetVizPrimitive(created));
+    auto* const face = surface.GetCompactFace();
     const QRTVizVertexBuffer* const buffer = surface.GetVertexBuffer();
     if (!face || !buffer)
         return 0;

@@ -50,18 +50,6 @@ void QRT3DBoundingBoxRender::Reset()
 
 // --- The boxes -------------------------------------------------------------------------------------------------------
 
-bool QRT3DBoundingBoxRender::Box::Contains(const QRTMathPoint& point) const
-{
-    return low.x <= point.x && point.x <= high.x && low.y <= point.y && point.y <= high.y && low.z <= point.z &&
-           point.z <= high.z;
-}
-
-void QRT3DBoundingBoxRender::Box::Add(const QRTMathPoint& point)
-{
-    low = QRTMathPoint::GetMinimum(low, point);
-    high = QRTMathPoint::GetMaximum(high, point);
-}
-
 HRESULT QRT3DBoundingBoxRender::GetBoundingBox(QRTMathPoint& low, QRTMathPoint& high) const
 {
     if (FAILED(_status))

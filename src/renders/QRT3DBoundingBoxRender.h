@@ -1,5 +1,6 @@
 #pragma once
 
+#include "geometry/BoxRound.h"
 #include "geometry/QRT4x4Matrix.h"
 #include "renders/ScreenBoxes.h"
 #include "renders/UnculledRender.h"
@@ -130,15 +131,7 @@ protected:
 
 private:
     enum class Element { Surface, Line, Marker };
-    struct Box
-    {
-        static constexpr double Far = std::numeric_limits<double>::infinity();
-        QRTMathPoint low{Far, Far, Far}, high{-Far, -Far, -Far};
-
-        bool IsEmpty() const { return low.x > high.x; }
-        bool Contains(const QRTMathPoint& point) const;
-        void Add(const QRTMathPoint& point);
-    };
+    using Box = QRTInternal::BoxRound<QRTMathPoint>;
     struct Level // what holds outside of a matrix
     {
         QRT4x4Matrix matrix;

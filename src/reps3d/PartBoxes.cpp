@@ -102,7 +102,7 @@ private:
             for (const float alongV : {0.f, 1.f})
                 for (const float alongW : {0.f, 1.f}) {
                     const QRTMathPointf corner = block.GetOrigin() + u * alongU + v * alongV + w * alongW;
-                    box.Add(corner, corner);
+                    box.Add(corner);
                 }
     }
 
@@ -114,7 +114,7 @@ private:
                    Add(points->GetVertices(), static_cast<int>(points->GetNumberOfVertices()), box);
         const QRTMathPointf middle(surface.GetBoxCenter());
         const QRTMathVectorf half(surface.GetBoxDimensions());
-        box.Add(middle - half, middle + half);
+        box.Add({middle - half, middle + half});
         return half != QRTMathVectorf(); // else nobody has measured it
     }
 
@@ -132,7 +132,7 @@ private:
             return false;
         for (int i = 0; i < count; ++i)
             if (HasPlace(points + 3 * i))
-                box.Add(QRTMathPointf(points + 3 * i), QRTMathPointf(points + 3 * i));
+                box.Add(QRTMathPointf(points + 3 * i));
         return true;
     }
 

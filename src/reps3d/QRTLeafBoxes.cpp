@@ -30,7 +30,7 @@ BoxOfSpheres Measure(const QRTLeafBlock::Content& content)
         if (std::exchange(last, buffer) != buffer)
             for (unsigned i = 0; i < count; ++i) {
                 const QRTMathPointf vertex(vertices + 3 * i);
-                box.Add(vertex, vertex);
+                box.Add(vertex);
             }
     }
     return box;

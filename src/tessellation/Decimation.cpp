@@ -1,5 +1,6 @@
 #include "tessellation/Decimation.h"
 
+#include "geometry/OrderInSpace.h"
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
 #include "outlines/PointNumbers.h"
@@ -79,17 +80,6 @@ std::vector<std::uint32_t> JoinPositions(std::span<const float> points, std::vec
     return numbers;
 }
 
-Vector GetExtent(std::span<const float> points)
-{
-    QRTMathPointf low(Never, Never, Never), high(-Never, -Never, -Never);
-    for (std::size_t i = 0; i + 2 < points.size(); i += 3) {
-        const QRTMathPointf point(points.data() + i);
-        low = QRTMathPointf::GetMinimum(low, point);
-        high = QRTMathPointf::GetMaximum(high, point);
-    }
-    return high - low;
-}
-
 /// Texture coordinates in the measure of the model, as if the texture lay once over all of it.
 std::vector<Vector> MeasureTextures(const TriangleMesh& mesh)
 {
@@ -100,8 +90,8 @@ std::vector<Vector> MeasureTextures(const TriangleMesh& mesh)
     for (std::size_t i = 0; i + 2 < mesh.textures.size(); i += 3)
         if (!LacksCoordinates(&mesh.textures[i]))
             known.insert(known.end(), &mesh.textures[i], &mesh.textures[i] + 3);
-    const Vector extent = GetExtent(known);
-    const float size = GetLength(GetExtent(mesh.points));
+    const Vector extent = GetBox(known).GetSize();
+    const float size = GetLength(GetBox(mesh.points).GetSize());
     const auto measure = [size](float value, float range) { return range > 0 ? value / range * size : 0; };
     for (std::size_t i = 0; i + 2 < mesh.textures.size(); i += 3)
         textures.push_back(LacksCoordinates(&mesh.textures[i])
@@ -586,30 +576,11 @@ std::size_t FindSharedPoints(std::span<const Triangle> triangles, std::span<cons
 /// Triangles that stand near each other come one after the other.
 void SortInSpace(std::vector<Triangle>& triangles, std::span<const QRTMathPointf> points)
 {
-    QRTMathPointf low = points[0], high = points[0];
-    for (const QRTMathPointf& point : points)
-        for (int i = 0; i < 3; ++i) {
-            low[i] = std::min(low[i], point[i]);
-            high[i] = std::max(high[i], point[i]);
-        }
-    constexpr unsigned Steps = 1023;
-    const auto getKey = [&](const Triangle& triangle) {
-        std::uint32_t key = 0;
-        for (int i = 0; i < 3; ++i) {
-            const float size = high[i] - low[i], at = points[triangle.points[0]][i] - low[i];
-            const auto step = size > 0 ? static_cast<std::uint32_t>(at / size * Steps) : 0;
-            for (int bit = 0; bit < 10; ++bit)
-                key |= (step >> bit & 1) << (3 * bit + i);
-        }
-        return key;
-    };
-    std::vector<std::pair<std::uint32_t, std::uint32_t>> order;
-    for (std::uint32_t t = 0; t < triangles.size(); ++t)
-        order.emplace_back(getKey(triangles[t]), t);
-    std::ranges::sort(order);
+    const auto box = GetBox({points[0].Data(), 3 * points.size()});
     std::vector<Triangle> sorted;
     sorted.reserve(triangles.size());
-    for (const auto& [key, t] : order)
+    for (const std::uint32_t t :
+         FindOrderInSpace(box, triangles.size(), [&](std::uint32_t i) { return points[triangles[i].points[0]]; }))
         sorted.push_back(triangles[t]);
     triangles = std::move(sorted);
 }
@@ -637,18 +608,16 @@ public:
     /// Of a level. A string or wire that got crooked would vanish here and there where it is as thin as a pixel.
     float GetMostSag() const
     {
-        QRTMathPointf low(Never, Never, Never), high(-Never, -Never, -Never);
+        BoxRound<QRTMathPointf> box;
         float area = 0;
         for (const Triangle& triangle : _triangles) {
             const auto& [a, b, c] = triangle.points;
             area += GetLength((_points[b] - _points[a]) ^ (_points[c] - _points[a])) / 2;
-            for (const std::uint32_t point : triangle.points) {
-                low = QRTMathPointf::GetMinimum(low, _points[point]);
-                high = QRTMathPointf::GetMaximum(high, _points[point]);
-            }
+            for (const std::uint32_t point : triangle.points)
+                box.Add(_points[point]);
         }
         constexpr float Slenderness = 20, Share = 1.f / 8;
-        const float length = GetLength(high - low), thickness = area / (std::numbers::pi_v<float> * length);
+        const float length = GetLength(box.GetSize()), thickness = area / (std::numbers::pi_v<float> * length);
         return length > Slenderness * thickness ? Share * thickness : Never;
     }
 
@@ -748,13 +717,9 @@ std::vector<CoarserMesh> MakeLevels(const TriangleMesh& mesh, std::span<const do
 
 CoarserMesh MakeCoarseLevel(const TriangleMesh& mesh, std::uint32_t mostTriangles)
 {
-    QRTMathPointf low(mesh.points.data()), high = low;
-    for (std::size_t i = 0; i + 2 < mesh.points.size(); i += 3)
-        for (int k = 0; k < 3; ++k) {
-            low[k] = std::min(low[k], mesh.points[i + k]);
-            high[k] = std::max(high[k], mesh.points[i + k]);
-        }
-    const float size = std::max({high.x - low.x, high.y - low.y, high.z - low.z});
+    const auto box = GetBox(mesh.points);
+    const Vector sides = box.GetSize();
+    const float size = std::max({sides.x, sides.y, sides.z});
 
     // A surface in a grid of n cells a side has some 2 n² triangles on each side of it.
     CoarserMesh result{{}, 0, 0};
@@ -765,7 +730,7 @@ CoarserMesh MakeCoarseLevel(const TriangleMesh& mesh, std::uint32_t mostTriangle
         for (std::uint32_t vertex = 0; vertex < first.size(); ++vertex) {
             std::uint64_t cell = 0;
             for (int k = 0; k < 3; ++k) {
-                const float at = size > 0 ? (mesh.points[3 * std::size_t{vertex} + k] - low[k]) / size : 0;
+                const float at = size > 0 ? (mesh.points[3 * std::size_t{vertex} + k] - box.low[k]) / size : 0;
                 cell = cell << 20 | std::min(static_cast<std::uint32_t>(at * static_cast<float>(cells)), cells - 1);
             }
             order.emplace_back(cell, vertex);

@@ -1,7 +1,6 @@
 #include "tessellation/MeetingNormals.h"
 
 #include <algorithm>
-#include <limits>
 
 namespace QRTInternal {
 
@@ -59,19 +58,15 @@ void MeetingNormals::Divide(Tree& tree, std::size_t box, std::size_t begin, std:
 {
     if (tree.boxes.size() <= box)
         tree.boxes.resize(box + 1);
-    constexpr float Far = std::numeric_limits<float>::infinity();
-    QRTMathVectorf low(Far, Far, Far), high = -low;
-    std::uint32_t first = tree.order[begin];
+    Box all;
     for (std::size_t i = begin; i < end; ++i) {
-        const QRTMathVectorf& normal = _normals[tree.order[i]];
-        low = {std::min(low.x, normal.x), std::min(low.y, normal.y), std::min(low.z, normal.z)};
-        high = {std::max(high.x, normal.x), std::max(high.y, normal.y), std::max(high.z, normal.z)};
-        first = std::min(first, tree.order[i]);
+        all.Add(_normals[tree.order[i]]);
+        all.first = std::min(all.first, tree.order[i]);
     }
-    tree.boxes[box] = {low, high, first};
+    tree.boxes[box] = all;
     if (end - begin <= Few)
         return;
-    const QRTMathVectorf size = high - low;
+    const QRTMathVectorf size = all.GetSize();
     const auto axis = size.x >= size.y && size.x >= size.z ? &QRTMathVectorf::x
                       : size.y >= size.z                   ? &QRTMathVectorf::y
                                                            : &QRTMathVectorf::z;

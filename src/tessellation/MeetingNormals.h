@@ -1,5 +1,6 @@
 #pragma once
 
+#include "geometry/BoxRound.h"
 #include "mathematics/QRTMathVector.h"
 #include "outlines/PointNumbers.h"
 
@@ -20,10 +21,9 @@ public:
     const QRTMathVectorf& GetNearest(const QRTMathVectorf& direction) const;
 
 private:
-    struct Box
+    struct Box : BoxRound<QRTMathVectorf>
     {
-        QRTMathVectorf low, high;
-        std::uint32_t first; ///< of its normals
+        std::uint32_t first = ~0u; ///< of its normals
 
         float GetMost(const QRTMathVectorf& direction) const;
     };

@@ -48,12 +48,11 @@ HRESULT QRTMeshRefiner::RefineMesh(unsigned first, unsigned last, const QRTVizRe
     body->SetEditMode(0);
 
     fine.SetVertexBuffer(body->GetVertexBuffer());
-    int created = 0;
     for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
-        if (auto* const face = static_cast<QRTViz3DFace*>(body->GeomFace(i)->GetVizPrimitive(created)))
+        if (auto* const face = body->GeomFace(i)->GetCompactFace())
             fine.AddFace(new QRTViz3DFace(*face));
     for (int i = 0; i < body->GeomNumberOfEdges(); ++i)
-        if (auto* const edge = static_cast<QRTViz3DEdge*>(body->GeomEdge(i)->GetVizPrimitive(created)))
+        if (auto* const edge = body->GeomEdge(i)->GetCompactEdge())
             fine.AddEdge(new QRTViz3DEdge(*edge));
     return S_OK;
 }

@@ -62,17 +62,16 @@ DrawnBody QRTSurfacicRep::MakeDrawn(DrawnPart part) const
         return DrawnBody({.faces = {}, .edges = {}, .outlined = faces, .lookOfOutline = &looks.of[EdgeLooks::Own]});
     }
 
-    int created = 0;
     std::vector<DrawnBody::Face> faces; // the last one first, as a visit draws them
     for (const FaceOfBody& body : std::views::reverse(_faces))
-        if (auto* const face = body.face ? static_cast<QRTViz3DFace*>(body.face->GetVizPrimitive(created)) : nullptr;
+        if (auto* const face = body.face ? body.face->GetCompactFace() : nullptr;
             part == FacesWithEdges && face && body.look && body.face->GetVertexBuffer() &&
             body.face->GetVertexBuffer()->GetVertices())
             faces.push_back({face, body.look.get(), body.face->GetVertexBuffer()});
 
     std::vector<DrawnBody::Edge> edges;
     const auto addEdge = [&](QRT3DEdgeGP* owner, const Attributes& look) {
-        auto* const edge = owner ? static_cast<QRTViz3DEdge*>(owner->GetVizPrimitive(created)) : nullptr;
+        auto* const edge = owner ? owner->GetCompactEdge() : nullptr;
         if (edge && owner->GetVertexBuffer() && owner->GetVertexBuffer()->GetVertices())
             edges.push_back({edge, &look, owner->GetVertexBuffer()});
     };

@@ -26,12 +26,6 @@ using FaceBuffer = QRTViz3DFaceVertexBuffer;
 
 constexpr char OwnArrays = FaceBuffer::CopyVertices | FaceBuffer::CopyNormals | FaceBuffer::CopyTextures; // of a face
 
-QRTViz3DFace* GetCompactFace(QRT3DFaceGP& face)
-{
-    int created = 0;
-    return static_cast<QRTViz3DFace*>(face.GetVizPrimitive(created));
-}
-
 bool IsPlanar(const QRT3DFaceGP& face)
 {
     return face.IsAKindOf(QRT3DPlanarFaceGP::MetaObject());
@@ -55,7 +49,7 @@ class Items
 public:
     void AddFace(QRT3DFaceGP* face, int level)
     {
-        QRTViz3DFace* const compact = face ? GetCompactFace(*face) : nullptr;
+        QRTViz3DFace* const compact = face ? face->GetCompactFace() : nullptr;
         if (!compact)
             return;
         Item& item = _items.emplace_back();
@@ -70,8 +64,7 @@ public:
     {
         QRT3DBoundingGP *first = nullptr, *second = nullptr;
         edge.GetBoundingGPs(&first, &second);
-        int created = 0;
-        auto* const compact = static_cast<QRTViz3DEdge*>(edge.GetVizPrimitive(created));
+        auto* const compact = edge.GetCompactEdge();
         if (const auto item = _byFace.find(first); compact && item != _byFace.end())
             item->second->edges.Append(compact);
     }
@@ -104,8 +97,7 @@ private:
     /// False: the face lacks one of them, and the edge is as it was.
     bool TakePoints(QRT3DEdgeGP& edge)
     {
-        int created = 0;
-        auto* const compact = static_cast<QRTViz3DEdge*>(edge.GetVizPrimitive(created));
+        auto* const compact = edge.GetCompactEdge();
         if (!compact || !_from || !_from->GetVertices() || !_to || !_to->GetVertices())
             return false;
         QRTViz3DEdgeIndicesIterator numbers(compact);

@@ -37,8 +37,7 @@ struct Mesh
         const QRTInternal::SurfaceLists arrays(*face);
         if (!IsWhole(arrays))
             return false;
-        int created = 0;
-        const auto* const compact = static_cast<QRTViz3DFace*>(face->GetVizPrimitive(created));
+        const auto* const compact = face->GetCompactFace();
         const bool hasOneNormal =
             compact ? compact->GetNormal() != nullptr : arrays.normalFloats != arrays.vertexFloats;
         float* coordinates = nullptr;

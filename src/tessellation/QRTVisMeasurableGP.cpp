@@ -156,8 +156,7 @@ bool ForEachPoint(QRT3DBoundingGP& surface, Use use)
     float* vertices = nullptr;
     surface.GetVertices(&allocated, &vertices, &count);
     if (auto* const face = As<QRT3DFaceGP>(&surface)) {
-        int created = 0;
-        auto* const compact = static_cast<QRTViz3DFace*>(face->GetVizPrimitive(created));
+        auto* const compact = face->GetCompactFace();
         if (compact && vertices)
             ForEachTriangle(*compact, [&](unsigned i, unsigned j, unsigned k, int) {
                 for (const unsigned corner : {i, j, k})

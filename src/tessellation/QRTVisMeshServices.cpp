@@ -215,8 +215,7 @@ HRESULT QRTVisMeshServices::TransformFaceIntoSimpleTriangles(QRT3DFaceGP* face, 
     if (!face || places)
         return E_INVALIDARG;
     count = 0;
-    int created = 0;
-    auto* const compact = static_cast<QRTViz3DFace*>(face->GetVizPrimitive(created));
+    auto* const compact = face->GetCompactFace();
     if (!compact)
         return E_UNEXPECTED;
     std::vector<unsigned> corners;

@@ -1,5 +1,6 @@
 #include "tessellation/StripAndFanStructure.h"
 
+#include "geometry/BoxRound.h"
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
 #include "outlines/EdgeTable.h"
@@ -152,15 +153,8 @@ private:
     static float GetTolerance(const StripAndFanStructure& mesh)
     {
         constexpr float Smallest = 1, Largest = 10000; // the sizes for which lengths are what they say
-        float size = 0;
-        for (int axis = 0; axis < 3; ++axis) {
-            float low = mesh.vertices[axis], high = low;
-            for (int i = axis; i < mesh.verticesSize; i += FloatsOfPoint) {
-                low = std::min(low, mesh.vertices[i]);
-                high = std::max(high, mesh.vertices[i]);
-            }
-            size = std::max(size, high - low);
-        }
+        const QRTMathVectorf sides = GetBox({mesh.vertices, static_cast<std::size_t>(mesh.verticesSize)}).GetSize();
+        const float size = std::max({sides.x, sides.y, sides.z, 0.f});
         const float scale = size < Smallest ? size / Smallest : size > Largest ? size / Largest : 1;
         return std::max(SameVertex * scale, 1e-30f);
     }

@@ -260,9 +260,8 @@ private:
 /// Null: it isn't over the body's vertices.
 QRTViz3DFace* UVMaker::GetCompact(int i) const
 {
-    int created = 0;
     QRT3DFaceGP* const face = _body.GeomFace(i);
-    auto* const compact = face ? static_cast<QRTViz3DFace*>(face->GetVizPrimitive(created)) : nullptr;
+    auto* const compact = face ? face->GetCompactFace() : nullptr;
     return compact && face->GetVertexBuffer() == _body.GetVertexBuffer() ? compact : nullptr;
 }
 
@@ -376,8 +375,7 @@ QRTRef<QRTUVGeometry> UVMaker::GetSurface(QRT3DFaceGP& face, const std::vector<u
         if (liesOnIt([&](const QRTMathVector& offset) { return offset.Length() - value; }))
             return take(new QRTUVSphere(QRTMathPointf(point), {}, static_cast<float>(value)));
     } else if (type == QRTPlaneShape) {
-        int created = 0;
-        QRTMathVector across(GetNormal(*static_cast<QRTViz3DFace*>(face.GetVizPrimitive(created)), corners[0]));
+        QRTMathVector across(GetNormal(*face.GetCompactFace(), corners[0]));
         across.Normalize();
         point = PointAt(GetVertex(corners[0]));
         const float equation[] = {static_cast<float>(across.x), static_cast<float>(across.y),
@@ -754,10 +752,8 @@ QRTVizUV3DRep* QRTInternal::MakeUVRep(const QRTSurfacicRep& source)
     rep->TakeLook(source);
     if (!maker.GetBuffer()->GetTextures())
         rep->SetIsValidTC(0);
-    int created = 0;
     for (int i = 0; i < body.NumberOfLODs(); ++i)
-        if (auto* const level =
-                body.LODFace(i) ? static_cast<QRTViz3DFace*>(body.LODFace(i)->GetVizPrimitive(created)) : nullptr;
+        if (auto* const level = body.LODFace(i) ? body.LODFace(i)->GetCompactFace() : nullptr;
             level && body.LODFace(i)->GetVertexBuffer() == body.GetVertexBuffer())
             rep->AddLOD(new QRTViz3DFace(*level),
                         body.LODFaceAttribut(i) ? *body.LODFaceAttribut(i) : QRTGraphicAttributeSet(), body.LODSag(i));

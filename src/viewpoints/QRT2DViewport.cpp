@@ -1,5 +1,6 @@
 #include "viewpoints/QRT2DViewport.h"
 
+#include "geometry/BoxRound.h"
 #include "geometry/QRT2DBoundingBox.h"
 #include "geometry/QRT3x3Matrix.h"
 
@@ -45,15 +46,13 @@ void QRT2DViewport::operator*=(const QRT3x3Matrix& matrix)
 {
     const QRTMathPoint2Df corners[] = {matrix * QRTMathPoint2Df(_xMin, _yMin), matrix * QRTMathPoint2Df(_xMax, _yMin),
                                        matrix * QRTMathPoint2Df(_xMin, _yMax), matrix * QRTMathPoint2Df(_xMax, _yMax)};
-    QRTMathPoint2Df least = corners[0], most = corners[0];
-    for (const QRTMathPoint2Df& corner : corners) {
-        least = QRTMathPoint2Df::GetMinimum(least, corner);
-        most = QRTMathPoint2Df::GetMaximum(most, corner);
-    }
-    _xMin = least.x;
-    _xMax = most.x;
-    _yMin = least.y;
-    _yMax = most.y;
+    QRTInternal::BoxRound<QRTMathPoint2Df> box;
+    for (const QRTMathPoint2Df& corner : corners)
+        box.Add(corner);
+    _xMin = box.low.x;
+    _xMax = box.high.x;
+    _yMin = box.low.y;
+    _yMax = box.high.y;
 }
 
 int QRT2DViewport::IsInside(const QRT2DBoundingBox& box, float millimetre) const

@@ -99,8 +99,7 @@ public:
 private:
     bool Add(QRT3DFaceGP& surface, bool isWall)
     {
-        int created;
-        auto* const face = static_cast<QRTViz3DFace*>(surface.GetVizPrimitive(created));
+        auto* const face = surface.GetCompactFace();
         const QRTVizVertexBuffer* const buffer = surface.GetVertexBuffer();
         const float* const vertices = buffer ? buffer->GetVertices() : nullptr;
         if (!face || !vertices)

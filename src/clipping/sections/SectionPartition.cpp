@@ -1,6 +1,7 @@
 #include "clipping/sections/SectionPartition.h"
 
 #include "clipping/sections/BorderTree.h"
+#include "geometry/BoxRound.h"
 
 #include <algorithm>
 #include <cmath>
@@ -118,17 +119,13 @@ void SectionPartition::MakeBox(double half)
 void SectionPartition::Measure(Cell& cell) const
 {
     const QRTMathPlane& axes = _cuts[0].shape->plane;
-    constexpr double Far = std::numeric_limits<double>::max();
-    cell.box = {{Far, Far, Far}, {-Far, -Far, -Far}};
+    BoxRound<QRTMathPoint> box;
     for (const int face : cell.faces)
         for (const int point : _faces[face].points) {
             const QRTMathVector place(_points[point]);
-            const double x = place * axes.GetFirstDirection(), y = place * axes.GetSecondDirection(),
-                         z = place * axes.GetNormal();
-            QRTMathPoint &low = cell.box.low, &high = cell.box.high;
-            low = {std::min(low.x, x), std::min(low.y, y), std::min(low.z, z)};
-            high = {std::max(high.x, x), std::max(high.y, y), std::max(high.z, z)};
+            box.Add({place * axes.GetFirstDirection(), place * axes.GetSecondDirection(), place * axes.GetNormal()});
         }
+    cell.box = {box.low, box.high};
 }
 
 namespace {

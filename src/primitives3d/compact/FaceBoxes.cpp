@@ -1,6 +1,7 @@
 #include "primitives3d/compact/FaceBoxes.h"
 
 #include "foundation/WorkSlice.h"
+#include "geometry/OrderInSpace.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "system/Lasting.h"
 #include "viewpoints/QRT3DViewport.h"
@@ -95,31 +96,18 @@ void FaceBoxes::Forget(const QRTVizVertexBuffer& buffer)
 
 // --- Boxes -----------------------------------------------------------------------------------------------------------
 
-void FaceBoxes::Box::Add(const float* point)
+static float GetArea(const BoxRound<QRTMathPointf>& box)
 {
-    for (int axis = 0; axis < 3; ++axis) {
-        low[axis] = std::min(low[axis], point[axis]);
-        high[axis] = std::max(high[axis], point[axis]);
-    }
+    const QRTMathVectorf size = box.GetSize();
+    return size.x * size.y + size.y * size.z + size.z * size.x;
 }
 
-void FaceBoxes::Box::Add(const Box& other)
-{
-    Add(other.low.data());
-    Add(other.high.data());
-}
-
-float FaceBoxes::Box::GetArea() const
-{
-    const float x = high[0] - low[0], y = high[1] - low[1], z = high[2] - low[2];
-    return x * y + y * z + z * x;
-}
-
-float FaceBoxes::Box::GetDistance(const QRTMathPointf& point) const
+/// 0 inside.
+static float GetDistance(const BoxRound<QRTMathPointf>& box, const QRTMathPointf& point)
 {
     QRTMathVectorf way;
     for (int axis = 0; axis < 3; ++axis)
-        way[axis] = std::max({low[axis] - point[axis], point[axis] - high[axis], 0.f});
+        way[axis] = std::max({box.low[axis] - point[axis], point[axis] - box.high[axis], 0.f});
     return way.Length();
 }
 
@@ -183,7 +171,7 @@ bool FaceBoxes::Measure(const Lists& lists, const float* vertices, unsigned floa
             ++count;
             for (const unsigned place : {i, j, k})
                 if (place < floatCount)
-                    box.Add(vertices + place);
+                    box.Add(QRTMathPointf(vertices + place));
             return false;
         });
         if (count == 0)
@@ -203,10 +191,10 @@ bool FaceBoxes::IsStrewn() const
     double area = 0;
     for (const Box& box : _levels[0]) {
         all.Add(box);
-        area += box.GetArea();
+        area += GetArea(box);
     }
     constexpr double Strewn = 1000;
-    return _starts.empty() && area > Strewn * all.GetArea();
+    return _starts.empty() && area > Strewn * GetArea(all);
 }
 
 template <class Lists>
@@ -219,24 +207,14 @@ bool FaceBoxes::MakeKeys(const Lists& lists, const float* vertices, unsigned flo
     Box all;
     for (const Box& box : _levels[0])
         all.Add(box);
-    const auto spread = [](std::uint32_t value) { // two free bits behind each
-        value = (value | value << 16) & 0x030000FF;
-        value = (value | value << 8) & 0x0300F00F;
-        value = (value | value << 4) & 0x030C30C3;
-        return (value | value << 2) & 0x09249249;
-    };
     Sort& sort = *_sort;
     for (Pause pause(Triangles); sort.next < sort.keys.size(); ++sort.next) {
         if (pause.IsDue())
             return false;
         std::uint64_t key = 0;
         lists.UseTriangle(sort.next, [&](unsigned i, unsigned, unsigned, int) {
-            for (int axis = 0; axis < 3 && i < floatCount; ++axis) {
-                const float size = all.high[axis] - all.low[axis];
-                const float part = size > 0 ? (vertices[i + axis] - all.low[axis]) / size : 0;
-                const auto cell = static_cast<std::uint32_t>(std::clamp(part, 0.f, 1.f) * (Sort::Buckets - 1));
-                key |= std::uint64_t{spread(cell)} << axis;
-            }
+            if (i < floatCount)
+                key = GetPlaceOnCurve(all, QRTMathPointf(vertices + i));
             return true;
         });
         key = key << 32 | sort.next;
@@ -287,7 +265,7 @@ bool FaceBoxes::MeasureSorted(const Lists& lists, const float* vertices, unsigne
             lists.UseTriangle(_order[i], [&](unsigned a, unsigned b, unsigned c, int) {
                 for (const unsigned place : {a, b, c})
                     if (place < floatCount)
-                        box.Add(vertices + place);
+                        box.Add(QRTMathPointf(vertices + place));
                 return true;
             });
         blocks.push_back(box);
@@ -315,17 +293,16 @@ class SegmentTest
 {
 public:
     SegmentTest(const RaySegment& segment, float margin)
-        : _middle((QRTMathVectorf(segment.from) + QRTMathVectorf(segment.to)) * 0.5f),
+        : _middle(segment.from + (segment.to - segment.from) * 0.5f),
           _half((segment.to - segment.from) * 0.5f),
           _size(std::abs(_half.x), std::abs(_half.y), std::abs(_half.z)),
           _margin(margin)
     {}
 
-    bool Meets(const std::array<float, 3>& low, const std::array<float, 3>& high) const
+    bool Meets(const BoxRound<QRTMathPointf>& box) const
     {
-        const QRTMathVectorf least(low.data()), most(high.data());
-        const QRTMathVectorf size = (most - least) * 0.5f + QRTMathVectorf(_margin, _margin, _margin);
-        const QRTMathVectorf way = _middle - (least + most) * 0.5f;
+        const QRTMathVectorf size = box.GetSize() * 0.5f + QRTMathVectorf(_margin, _margin, _margin);
+        const QRTMathVectorf way = _middle - box.GetMiddle();
         if (std::abs(way.x) > size.x + _size.x || std::abs(way.y) > size.y + _size.y ||
             std::abs(way.z) > size.z + _size.z)
             return false;
@@ -336,7 +313,8 @@ public:
     }
 
 private:
-    QRTMathVectorf _middle, _half, _size;
+    QRTMathPointf _middle;
+    QRTMathVectorf _half, _size;
     float _margin;
 };
 
@@ -357,20 +335,15 @@ void FaceBoxes::FindBlocks(std::span<const RaySegment> segments, std::vector<std
 
     AddBlocks(
         [&](const Box& box) {
-            return std::ranges::any_of(tests, [&](const SegmentTest& test) { return test.Meets(box.low, box.high); });
+            return std::ranges::any_of(tests, [&](const SegmentTest& test) { return test.Meets(box); });
         },
         blocks);
 }
 
 void FaceBoxes::FindBlocks(const QRT3DViewport& window, std::vector<std::uint32_t>& blocks) const
 {
-    AddBlocks(
-        [&](const Box& box) {
-            const QRTMathPointf low(box.low.data()), high(box.high.data());
-            const QRTMathVectorf half = (high - low) * 0.5f;
-            return !window.IsOutside((low + half).Data(), half.Length());
-        },
-        blocks);
+    AddBlocks([&](const Box& box) { return !window.IsOutside(box.GetMiddle().Data(), 0.5f * box.GetSize().Length()); },
+              blocks);
 }
 
 void FaceBoxes::FindBlocks(const PlaneSlice& slice, std::vector<std::uint32_t>& blocks) const
@@ -378,10 +351,10 @@ void FaceBoxes::FindBlocks(const PlaneSlice& slice, std::vector<std::uint32_t>& 
     const QRTMathVectorf& normal = slice.normal;
     AddBlocks(
         [&](const Box& box) {
-            const QRTMathVectorf low(box.low.data()), high(box.high.data()), half = (high - low) * 0.5f;
-            return std::abs(normal * (low + half) + slice.offset) <= slice.reach + std::abs(normal.x) * half.x +
-                                                                         std::abs(normal.y) * half.y +
-                                                                         std::abs(normal.z) * half.z;
+            const QRTMathVectorf half = box.GetSize() * 0.5f, middle = box.GetMiddle() - QRTMathPointf();
+            return std::abs(normal * middle + slice.offset) <= slice.reach + std::abs(normal.x) * half.x +
+                                                                   std::abs(normal.y) * half.y +
+                                                                   std::abs(normal.z) * half.z;
         },
         blocks);
 }
@@ -389,10 +362,10 @@ void FaceBoxes::FindBlocks(const PlaneSlice& slice, std::vector<std::uint32_t>& 
 std::vector<std::pair<float, std::uint32_t>> FaceBoxes::FindBlocksAround(const QRTMathPointf& point, float reach) const
 {
     std::vector<std::uint32_t> blocks;
-    AddBlocks([&](const Box& box) { return box.GetDistance(point) <= reach; }, blocks);
+    AddBlocks([&](const Box& box) { return GetDistance(box, point) <= reach; }, blocks);
     std::vector<std::pair<float, std::uint32_t>> sorted;
     for (const std::uint32_t block : blocks)
-        sorted.emplace_back(_levels[0][block].GetDistance(point), block);
+        sorted.emplace_back(GetDistance(_levels[0][block], point), block);
     std::ranges::sort(sorted);
     return sorted;
 }

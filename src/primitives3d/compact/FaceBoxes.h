@@ -1,5 +1,6 @@
 #pragma once
 
+#include "geometry/BoxRound.h"
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
 #include "primitives3d/PrimitivePieces.h"
@@ -74,15 +75,7 @@ public:
 private:
     static constexpr std::size_t BlockSize = 16, GroupSize = 8, FromTriangles = 256;
 
-    struct Box
-    {
-        std::array<float, 3> low = {3e38f, 3e38f, 3e38f}, high = {-3e38f, -3e38f, -3e38f};
-
-        void Add(const float* point);
-        void Add(const Box& other);
-        float GetArea() const;
-        float GetDistance(const QRTMathPointf& point) const; ///< 0 inside
-    };
+    using Box = BoxRound<QRTMathPointf>;
     struct Registry;
     static Registry& GetRegistry();
     friend struct std::default_delete<FaceBoxes>;
