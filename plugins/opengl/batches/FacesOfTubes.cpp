@@ -58,10 +58,7 @@ bool FacesOfTubes::Sort(GLuint depths)
         glGetQueryObjectiv(_pixels, GL_QUERY_RESULT, &pixels);
     if (pixels < many)
         return false;
-    const GLuint nearest = _nearest.Find(depths, width, height);
-    glActiveTexture(GL_TEXTURE0 + SeenTextureUnit);
-    glBindTexture(GL_TEXTURE_2D, nearest);
-    glActiveTexture(GL_TEXTURE0 + PictureUnit);
+    BindForLong(SeenTextureUnit, _nearest.Find(depths, width, height));
     return true;
 }
 

@@ -29,26 +29,6 @@ void Painter::SetCuts(std::vector<View::Four> table)
     _view.SetCuts(std::move(table));
 }
 
-/// What was gathered is drawn in the former manner.
-template <class Value>
-void Painter::Change(Value& manner, Value value)
-{
-    if (value == manner)
-        return;
-    Flush();
-    manner = value;
-}
-
-void Painter::ShowInstead(std::uint32_t kind)
-{
-    Change(_manner.shownInstead, kind);
-}
-
-void Painter::ShowColours(bool on)
-{
-    Change(_manner.filled.showColours, on);
-}
-
 /// Of several samples a copy holds the first one.
 static void FindDepthPlace(CallDrawer::Manner& manner)
 {
@@ -104,11 +84,8 @@ void Painter::UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint3
 
 void Painter::BindFaceDepths(GLuint depths) const
 {
-    glActiveTexture(GL_TEXTURE0 + DepthTextureUnit); // nothing else is bound there
-    glBindTexture(GL_TEXTURE_2D, depths);
-    glActiveTexture(GL_TEXTURE0 + PlaneTextureUnit);
-    glBindTexture(GL_TEXTURE_2D, depths && _whole ? _whole->GetPlainPlanes() : 0);
-    glActiveTexture(GL_TEXTURE0 + PictureUnit);
+    BindForLong(DepthTextureUnit, depths);
+    BindForLong(PlaneTextureUnit, depths && _whole ? _whole->GetPlainPlanes() : 0);
 }
 
 void Painter::KeepOrder(bool keep)
@@ -119,15 +96,6 @@ void Painter::KeepOrder(bool keep)
     _calls.KeepOrder(keep);
 }
 
-void Painter::SetPolygonOffset(float factor, float units)
-{
-    if (factor == _manner.filled.offsetFactor && units == _manner.filled.offsetUnits)
-        return;
-    Flush();
-    _manner.filled.offsetFactor = factor;
-    _manner.filled.offsetUnits = units;
-}
-
 std::optional<std::array<float, 3>> Painter::GetFacePlace() const
 {
     if (!(_manner.faces.lineKind & ProgramKind::UnderFaces))
@@ -135,51 +103,13 @@ std::optional<std::array<float, 3>> Painter::GetFacePlace() const
     return _manner.faces.GetPlace();
 }
 
-void Painter::SetSurfaces(CallDrawer::Surfaces surfaces)
-{
-    Change(_manner.surfaces, surfaces);
-}
-
-void Painter::SetFilling(GLenum filling)
-{
-    Change(_manner.filled.filling, filling);
-}
-
-void Painter::SetWireWidth(float pixels)
-{
-    Change(_manner.filled.wireWidth, pixels);
-}
-
-void Painter::PutWiresOnFaces(bool on)
-{
-    Change(_manner.filled.areWiresOnFaces, on);
-}
-
-void Painter::JoinLines(bool on)
-{
-    Change(_manner.lines.areJoined, on);
-}
-
-void Painter::ShadeSurfaces(int shadows)
-{
-    Change(_manner.light.shadows, shadows);
-}
-
 void Painter::StayBehindRods(GLuint colours, GLuint depths)
 {
     if (!colours && !_manner.light.passesRods)
         return;
     Change(_manner.light.passesRods, colours != 0);
-    glActiveTexture(GL_TEXTURE0 + RodTextureUnit); // nothing else is bound there
-    glBindTexture(GL_TEXTURE_2D, colours);
-    glActiveTexture(GL_TEXTURE0 + RodDepthUnit);
-    glBindTexture(GL_TEXTURE_2D, depths);
-    glActiveTexture(GL_TEXTURE0 + PictureUnit);
-}
-
-void Painter::SeeThrough(bool on)
-{
-    Change(_manner.isSeenThrough, on);
+    BindForLong(RodTextureUnit, colours);
+    BindForLong(RodDepthUnit, depths);
 }
 
 void Painter::SetPasses(std::vector<Pass> passes)
@@ -188,34 +118,17 @@ void Painter::SetPasses(std::vector<Pass> passes)
         passes = {{.drawn = Pass::Drawn::Backs}, {.drawn = Pass::Drawn::Fronts}};
     else if (passes.empty())
         passes.emplace_back();
-    if (passes == _passes && !_isPlayedForEach)
-        return;
-    Flush();
-    _passes = std::move(passes);
-    _isPlayedForEach = false;
+    if (PassList list{std::move(passes)}; list != _passes) {
+        Flush();
+        _passes = std::move(list);
+    }
 }
 
 void Painter::SetPassesOfPlay(std::vector<Pass> passes)
 {
     Flush();
-    _passes = std::move(passes);
-    _isPlayedForEach = true;
-    std::ranges::for_each(_passes, [this](const Pass& pass) { TakeCopies(pass); });
-}
-
-void Painter::KeepMarksOnTop(bool on)
-{
-    Change(_manner.areMarksOnTop, on);
-}
-
-void Painter::TellFaces(bool on)
-{
-    Change(_manner.lines.tellFaces, on);
-}
-
-void Painter::MarkFadingEdges(float width)
-{
-    Change(_manner.lines.fadingWidth, width);
+    _passes = {std::move(passes), true};
+    std::ranges::for_each(_passes.passes, [this](const Pass& pass) { TakeCopies(pass); });
 }
 
 void Painter::StandOnGlass(GLuint depths)
@@ -224,14 +137,7 @@ void Painter::StandOnGlass(GLuint depths)
         return;
     Flush();
     _view.TellGlass(depths != 0);
-    glActiveTexture(GL_TEXTURE0 + GlassDepthUnit); // nothing else is bound there
-    glBindTexture(GL_TEXTURE_2D, depths);
-    glActiveTexture(GL_TEXTURE0 + PictureUnit);
-}
-
-void Painter::CoverBlurredLines(bool on)
-{
-    Change(_manner.lines.coverBlurred, on);
+    BindForLong(GlassDepthUnit, depths);
 }
 
 void Painter::DrawNext(const Shape& shape, std::uint32_t look, const Instance& instance)
@@ -282,37 +188,28 @@ void Painter::Flush()
     EndRound();
 }
 
-Painter::Found Painter::FindContent() const
+GatheredKinds Painter::FindKinds() const
 {
-    Found found;
+    GatheredKinds found;
     for (const Call& call : _calls.GetAll()) {
         const bool isCutout = _drawer.IsParted(call);
         found.hasCutouts |= isCutout && !_manner.shownInstead;
         found.hasGlass |= !isCutout && _drawer.IsSurface(call);
-        found.hasTubes |= _drawer.IsBodyLine(call);
+        found.hasTubes |= _facesOfTubes.AreKnown() && _drawer.IsBodyLine(call);
     }
     return found;
 }
 
-bool Painter::IsNeeded(const Pass& pass, const Found& found) const
-{
-    if (pass.drawn == Pass::Drawn::Tubes)
-        return found.hasTubes && _facesOfTubes.AreKnown();
-    if (pass.drawn == Pass::Drawn::Cutouts)
-        return found.hasCutouts && (pass.pixels != Pass::Pixels::Borders || found.hasGlass);
-    return true;
-}
-
 void Painter::DrawPasses(const CallDrawer::Staged& staged)
 {
-    Found found = FindContent();
+    GatheredKinds found = FindKinds();
     _found.hasCutouts |= found.hasCutouts;
     _found.hasGlass |= found.hasGlass;
-    if (_isPlayedForEach) // glass may have come with other shapes
+    if (_passes.isPlayedForEach) // glass may have come with other shapes
         found.hasGlass = _found.hasGlass;
-    for (const Pass& pass : _passes)
-        if (IsNeeded(pass, found)) {
-            if (!_isPlayedForEach)
+    for (const Pass& pass : _passes.passes)
+        if (found.AreWantedBy(pass)) {
+            if (!_passes.isPlayedForEach)
                 TakeCopies(pass);
             Draw(pass, found, staged);
         }
@@ -386,15 +283,11 @@ void Painter::DrawTubes(CallDrawer::Manner manner, const CallDrawer::Staged& sta
 
 void Painter::TakeCopies(const Pass& pass)
 {
-    if (!pass.reads.Has(Target::ColourBefore))
-        return;
-    const GLuint colours = _whole->CopyColours();
-    glActiveTexture(GL_TEXTURE0 + SeenTextureUnit);
-    glBindTexture(GL_TEXTURE_2D, colours);
-    glActiveTexture(GL_TEXTURE0 + PictureUnit);
+    if (pass.reads.Has(Target::ColourBefore))
+        BindForLong(SeenTextureUnit, _whole->CopyColours());
 }
 
-void Painter::Draw(const Pass& pass, const Found& found, const CallDrawer::Staged& staged)
+void Painter::Draw(const Pass& pass, const GatheredKinds& found, const CallDrawer::Staged& staged)
 {
     CallDrawer::Manner manner = _manner;
     manner.pass.drawn = pass.drawn;

@@ -3,6 +3,7 @@
 #include "opengl/batches/CallDrawer.h"
 #include "opengl/batches/CallList.h"
 #include "opengl/batches/FacesOfTubes.h"
+#include "opengl/batches/PassList.h"
 #include "opengl/batches/PointCalls.h"
 #include "opengl/batches/SentStage.h"
 #include "opengl/batches/SentView.h"
@@ -39,9 +40,10 @@ public:
     void SetCuts(std::vector<View::Four> table); ///< their tree, whose size stands in the view
 
     /// Surfaces show this kind of program's picture in place of their own, and nothing else is drawn. 0: all as usual.
-    void ShowInstead(std::uint32_t kind);
+    void ShowInstead(std::uint32_t kind) { Change(_manner.shownInstead, kind); }
 
-    void ShowColours(bool on); ///< of surfaces; else they only hide what lies behind them
+    /// Of surfaces; else they only hide what lies behind them.
+    void ShowColours(bool on) { Change(_manner.filled.showColours, on); }
 
     /// Outlines tell by them what hides them. 0: as depths tell alone.
     void ShowFaceDepths(GLuint depths, bool isBehind); ///< only what is hidden is wanted
@@ -54,45 +56,44 @@ public:
     void KeepOrder(bool keep); ///< see CallList
     bool KeepsOrder() const { return _calls.KeepsOrder(); }
     // For surfaces alone
-    void SetPolygonOffset(float factor, float units); ///< 0, 0: none
-    void SetSurfaces(CallDrawer::Surfaces surfaces);  ///< … and what else they do
+    void SetPolygonOffset(float factor, float units) ///< 0, 0: none
+    {
+        Change(_manner.filled.offsetFactor, factor);
+        Change(_manner.filled.offsetUnits, units);
+    }
+    /// … and what else they do.
+    void SetSurfaces(CallDrawer::Surfaces surfaces) { Change(_manner.surfaces, surfaces); }
     /// Of the faces that lines ask now, see CallDrawer::Manner. Nothing: they ask none.
     std::optional<std::array<float, 3>> GetFacePlace() const;
-    void SetFilling(GLenum filling); ///< of looks that are filled
-    void SetWireWidth(float pixels); ///< of looks that are not
-    void PutWiresOnFaces(bool on);   ///< that are shown under them
+    void SetFilling(GLenum filling) { Change(_manner.filled.filling, filling); }  ///< of looks that are filled
+    void SetWireWidth(float pixels) { Change(_manner.filled.wireWidth, pixels); } ///< of looks that are not
+    /// That are shown under them.
+    void PutWiresOnFaces(bool on) { Change(_manner.filled.areWiresOnFaces, on); }
 
     /// In which all is drawn that comes now. None: all in one, or first the backs of lit surfaces where their order shows.
     void SetPasses(std::vector<Pass> passes);
-    /// The stream is played for these alone, and once more for others: what they need to know of all of it was found before.
-    void SetPassesOfPlay(std::vector<Pass> passes);
-    bool IsNeeded(const Pass& pass) const { return IsNeeded(pass, _found); } ///< by what came since ForgetFound
+    void SetPassesOfPlay(std::vector<Pass> passes); ///< see PassList::isPlayedForEach
+    const PassList& GetPasses() const { return _passes; }
+    bool IsNeeded(const Pass& pass) const { return _found.AreWantedBy(pass); } ///< by what came since ForgetFound
     void ForgetFound() { _found = {}; }
     void ExpectGlass() { _found.hasGlass = true; } ///< beside cutouts
-    const std::vector<Pass>& GetPasses() const { return _passes; }
-    bool Draws(Pass::Drawn drawn) const ///< in one of the passes
-    {
-        return std::ranges::find(_passes, drawn, &Pass::drawn) != _passes.end();
-    }
-    bool DrawsCutoutsAlone() const
-    {
-        return std::ranges::all_of(_passes, [](const Pass& pass) { return pass.drawn == Pass::Drawn::Cutouts; });
-    }
-    bool DrawsBacksAlone() const { return Draws(Pass::Drawn::Backs) && !Draws(Pass::Drawn::Fronts); }
 
     /// With several samples a pixel, software renderers leave gaps between lines that are shorter than one: circles would be
     /// dashed.
-    void JoinLines(bool on);
-    void SeeThrough(bool on);        ///< what has such a colour
-    void ShadeSurfaces(int shadows); ///< so many of those that are bound, see ShadowOverlay::Bind. 0: none
+    void JoinLines(bool on) { Change(_manner.lines.areJoined, on); }
+    void SeeThrough(bool on) { Change(_manner.isSeenThrough, on); } ///< what has such a colour
+    /// So many of those that are bound, see ShadowOverlay::Bind. 0: none.
+    void ShadeSurfaces(int shadows) { Change(_manner.light.shadows, shadows); }
     void StayBehindRods(GLuint colours, GLuint depths);      ///< see Picture::OpenRods. 0: no more
     void SetPicture(Picture& picture) { _whole = &picture; } ///< that is drawn into
-    void KeepMarksOnTop(bool on);                            ///< they hide what is drawn later, such as highlights
-    void TellFaces(bool on);                                 ///< from lines, in the stencil: see CallDrawer
+    /// They hide what is drawn later, such as highlights.
+    void KeepMarksOnTop(bool on) { Change(_manner.areMarksOnTop, on); }
+    void TellFaces(bool on) { Change(_manner.lines.tellFaces, on); } ///< from lines, in the stencil: see CallDrawer
     /// There, too: lines that are no wider. 0: no more
-    void MarkFadingEdges(float width);
+    void MarkFadingEdges(float width) { Change(_manner.lines.fadingWidth, width); }
     void StandOnGlass(GLuint depths); ///< … or on faces: those that both have together. 0: no more
-    void CoverBlurredLines(bool on);  ///< by those that are drawn now; see Picture::IsMean
+    /// By those that are drawn now; see Picture::IsMean.
+    void CoverBlurredLines(bool on) { Change(_manner.lines.coverBlurred, on); }
 
     std::uint32_t GetRound() const { return _round; }
     void MakeRoom(); ///< to be called before the numbers of a shape are asked for: may flush
@@ -133,19 +134,20 @@ public:
 private:
     void Gather();
     void EndRound();
+    /// What was gathered is drawn in the former manner.
     template <class Value>
-    void Change(Value& manner, Value value);
+    void Change(Value& manner, Value value)
+    {
+        if (value == manner)
+            return;
+        Flush();
+        manner = value;
+    }
     void UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint32_t lineKind, bool areUnderMarks);
     void BindFaceDepths(GLuint depths) const;
-    struct Found ///< among what was gathered
-    {
-        bool hasCutouts = false, hasTubes = false;
-        bool hasGlass = false; ///< that tinges cutouts
-    };
-    Found FindContent() const;
-    bool IsNeeded(const Pass& pass, const Found& found) const;
+    GatheredKinds FindKinds() const;
     void DrawPasses(const CallDrawer::Staged& staged);
-    void Draw(const Pass& pass, const Found& found, const CallDrawer::Staged& staged);
+    void Draw(const Pass& pass, const GatheredKinds& found, const CallDrawer::Staged& staged);
     void DrawCalls(Pass::Drawn drawn);
     template <class IsWanted>
     void DrawCalls(std::uint32_t more, IsWanted isWanted) ///< see CallDrawer::Draw
@@ -164,10 +166,9 @@ private:
 
     SentView _view;
     CallDrawer::Manner _manner;
-    std::vector<Pass> _passes = {{}};
-    bool _isPlayedForEach = false; ///< see SetPassesOfPlay
-    Found _found;                  ///< … in the whole stream
-    Picture* _whole = nullptr;     ///< see SetPicture
+    PassList _passes;
+    GatheredKinds _found;      ///< in the whole stream
+    Picture* _whole = nullptr; ///< see SetPicture
     FacesOfTubes _facesOfTubes;
 
     std::uint32_t _round = 1;

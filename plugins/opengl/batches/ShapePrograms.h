@@ -24,15 +24,23 @@ enum TextureUnit : GLint {
     UnitCount
 };
 
+/// Where nothing else is bound: it stays for many shapes.
+inline void BindForLong(GLuint unit, GLuint texture)
+{
+    glActiveTexture(GL_TEXTURE0 + unit);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    glActiveTexture(GL_TEXTURE0 + PictureUnit);
+}
+
 /// What programs are told, by the names that shaders have for it.
 #define SHAPE_UNIFORMS(NAME)                                                                                           \
     NAME(ambient)                                                                                                      \
     NAME(diffuse)                                                                                                      \
-    NAME(specular) NAME(isHighlighted) NAME(opacity) NAME(isClosed) NAME(isPrint) NAME(isCutFace) NAME(isWire)         \
-        NAME(shownSide) NAME(pictureRule) NAME(pictureFrame) NAME(reflects) NAME(mostPlaces) NAME(repeats)             \
-            NAME(isSmoothLetter) NAME(showsOpaque) NAME(pen) NAME(symbol) NAME(fading) NAME(tellsWidth)                \
-                NAME(areHighlightsAlone) NAME(havePointsColours) NAME(facePlace) NAME(leafColour) NAME(cut)            \
-                    NAME(level)
+    NAME(specular)                                                                                                     \
+    NAME(isHighlighted) NAME(opacity) NAME(isClosed) NAME(isPrint) NAME(isCutFace) NAME(isWire) NAME(shownSide)        \
+        NAME(pictureRule) NAME(pictureFrame) NAME(reflects) NAME(mostPlaces) NAME(repeats) NAME(isSmoothLetter)        \
+            NAME(showsOpaque) NAME(pen) NAME(symbol) NAME(fading) NAME(tellsWidth) NAME(areHighlightsAlone)            \
+                NAME(havePointsColours) NAME(facePlace) NAME(leafColour) NAME(cut) NAME(level)
 
 /// A program for shapes of one kind, and the places of what it is told.
 struct ShapeProgram

@@ -170,7 +170,6 @@ void QRTGLRender::Draw(list<QRTViewpoint>& viewpoints, int stereo, float value)
     _picture->GetContext()->BeginFrame();
     _sceneProjection.reset();
     _parts.BeginPicture();
-    _areOthersBehind = false;
     QRTDrawRender::Draw(viewpoints, stereo, value);
     if (KeepsScene() && _sceneProjection)
         _picture->KeepScene(_sceneProjection->data());
@@ -383,7 +382,7 @@ void QRTGLRender::CoverPart()
 /// Faces that only hide leave the lines behind them as they are: the picture has none where another view will show a face.
 void QRTGLRender::BeginSample(::list<QRTViewpoint>& viewpoints)
 {
-    _areOthersMarked = false;
+    _parts.MarkOthers(false);
     if (!ViewMode(QRTViewMode::HidingFaces) || GetRenderMode() != Picture)
         return;
     for (QRTViewpoint* const viewpoint : viewpoints) {
@@ -395,7 +394,7 @@ void QRTGLRender::BeginSample(::list<QRTViewpoint>& viewpoints)
         _drawing->ForgetDepths();
         _picture->GetPicture().ForgetDepths();
         EndDraw(view);
-        _areOthersMarked = true;
+        _parts.MarkOthers(true);
     }
 }
 
@@ -405,7 +404,7 @@ void QRTGLRender::KeepToOwnPixels(QRTVizElementType type)
     if (!_viewpoint3D || GetRenderMode() != Picture)
         return;
     const bool isOther = _parts.IsOverPicture(*_viewpoint3D),
-               isOverPicture = type >= QRTFurtiveInDepth || GetSupport()->GetDrawPathMode() || _areOthersMarked;
+               isOverPicture = type >= QRTFurtiveInDepth || GetSupport()->GetDrawPathMode() || _parts.AreOthersMarked();
     if (!isOther && !(_viewpoint3D->IsMain3DViewpoint() && isOverPicture))
         return;
     _drawing->GetPixels().KeepTo(
@@ -488,10 +487,10 @@ ViewFacts QRTGLRender::GetViewFacts() const
             .isBlurred = _picture->GetPicture().IsMean(),
             .isOverPicture = GetSupport()->GetDrawPathMode() != 0,
             .isAllInDepth = IsAllElementInZMode() != 0,
-            .isOverOthers = isMain && _areOthersBehind && GetRenderShadowStage(),
+            .isOverOthers = isMain && _parts.AreOthersBehind() && GetRenderShadowStage(),
             .tellsPlanes = _drawing->GetFaces().TellsPlanes(),
             .hasPlanes = _drawing->GetFaces().HasPlanes(),
-            .drawsMarksAlone = _picture->GetContext()->GetPainter().Draws(Pass::Drawn::Marks),
+            .drawsMarksAlone = _picture->GetContext()->GetPainter().GetPasses().Draws(Pass::Drawn::Marks),
             .areMarksDrawn = _drawing->GetFaces().AreMarksDrawn(),
             .drawsCutouts = GetGlassShare() != GlassShare::Clear,
             .drawsGlass = GetGlassShare() != GlassShare::Opaque};
@@ -531,8 +530,8 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     if (areHighlights)
         DrawBordersOfCuts();
     _drawing->EndList(plan);
-    _areOthersBehind |=
-        displayList.ContainsGeometry(type) && _viewpoint3D && !_viewpoint3D->IsMain3DViewpoint() && type != QRTLights;
+    if (displayList.ContainsGeometry(type) && _viewpoint3D && !_viewpoint3D->IsMain3DViewpoint() && type != QRTLights)
+        _parts.NoteOther();
 }
 
 /// Once all that covers others is drawn, the next culling can tell what it hides.
@@ -553,8 +552,7 @@ void QRTGLRender::EndDrawDL(QRTVizElementType type)
 
 void QRTGLRender::EndJitteringDraw(unsigned sample)
 {
-    _parts.BeginPicture(); // the next sample begins with an empty picture
-    _areOthersBehind = false;
+    _parts.BeginPicture();                      // the next sample begins with an empty picture
     if (_drawing && GetRenderMode() == Picture) // the stencil of mirrors stays
         _drawing->GetPixels().ForgetEdges();
     const int count = GetNbJitteringSamples();

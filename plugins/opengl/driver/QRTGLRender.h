@@ -116,14 +116,6 @@ public:
     void BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges) override;
     void SetWallsOfSolid(const SolidWalls& walls) override { _drawing->GetSolid().walls = &walls; }
     void DrawSurfaceAtCut(QRT3DBoundingGP& surface) override;
-    void CloseWall(const SolidCuts::Wall& wall, bool hasCoordinates);
-    ClosingStyle FindStyleOfCut(bool haveCoordinates);
-    void CloseSolids();
-    void DrawCutFace(const ClosingFace& face);
-    void DrawBorders(std::span<const ClosingFace* const> faces, bool ofWalls);
-    Look GetLookOfBorder(const ClosingStyle& style) const;
-    std::uint32_t FindColourOfEdges(); ///< of the solid that is closed
-    void DrawBordersOfCuts();
     void DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes) override;
     void EndDrawScissor() override;
 
@@ -137,7 +129,6 @@ public:
     void Draw3DLine(QRT3DLineGP& line) override;
     void Draw3DMarker(QRT3DMarkerGP& marker) override;
     void Draw3DIndexedLine(QRT3DIndexedLineGP& line) override;
-    void Draw3DBufferedIndexedLine(QRT3DIndexedLineGPVBO& line) override;
     void DrawQRTViz3DFace(QRTViz3DFace* face) override;
     void DrawQRTViz3DEdge(QRTViz3DEdge* edge) override;
     void DrawQRTViz3DLine(QRTViz3DLine* line) override;
@@ -234,19 +225,7 @@ private:
 
     std::function<GLuint(const std::string&, QRTTexturePixelImage*)> GetEffectTextures();
 
-    // The ground of an ambiance; the matrix leads from its disc
-    void DrawGround(const QRTVisInfinitePlane& plane, bool hasDisc, const std::array<float, 16>& toClip);
-    void DrawDisc(const QRTVisInfinitePlane& plane, SurroundingsPainter::Mesh disc, const float* toClip);
-    void DrawGroundNormal(const QRTVisInfinitePlane& plane, bool isSeenFromBehind, const float* toClip);
-    void DrawGroundCover(const QRTVisInfinitePlane& plane, const float* toClip);
-    void DrawGroundColours(const QRTVisInfinitePlane& plane, const float* toClip);
-    void DrawGroundEffect(const QRTVisInfinitePlane& plane, const std::array<float, 16>& toClip);
-    bool ShowsSceneOnGround() const;
-    Reflection GetGroundMirror(const QRTVisInfinitePlane& plane) const;
-    void DrawGroundShadow(const QRTVisInfinitePlane& plane, const QRTVisInfinitePlaneShadow& shadow,
-                          const float* toClip);
-    void DrawGrid(const QRTVisInfinitePlane& plane, unsigned grid, const float* toClip);
-
+    class GroundDrawer;
     void DrawInfiniteBackground(const QRTVisInfiniteBackground& background, const float* toClip);
     float GetPixelScale() const;
     float GetWidth(int thickness) const;
@@ -336,10 +315,19 @@ private:
     QRTSectionTree::Answer AskCuts(const QRTLeafRun& run);
     const CutBlocks::Answers& AskCutsOfLeaves(const QRTLeafRun& run);
     bool IsCut(const QRTLeafRun& run, std::uint32_t leaf);
+
+    // Faces that close solids
+    class CutDrawer;
+    void CloseWall(const SolidCuts::Wall& wall, bool hasCoordinates);
+    void CloseSolids();
+    void DrawBordersOfCuts();
+    ClosingStyle FindStyleOfCut(bool haveCoordinates);
+    std::uint32_t FindColourOfEdges(); ///< of the solid that is closed
     bool AreClosedTogether(const SolidWalls& walls) const;
     void SetLookOfCut(const SolidWalls& walls);
     void SetColourOfCut(std::uint32_t colour);
     bool CloseTogether(const QRT3DFaceGP& face);
+
     static std::uint32_t Pack(float red, float green, float blue, float alpha);
     LeafLists::ColourMap GetColours() const;
     const WayToEye& GetToEye() const;    ///< from the frame of this render
@@ -349,7 +337,6 @@ private:
     const std::array<float, 4>& GetFrameCenter() const;
     void PlaceFromCenter(const float* point, const std::array<float, 4>& center, float* place) const;
     Instance GetInstance(Painter& painter);
-    Instance GetInstanceInEye(Painter& painter, std::uint32_t colour);
     std::uint32_t GetKind(const Shape& shape) const;
     bool IsHighlighted() const;
     bool IsThinGlassOverItself() const;
@@ -398,15 +385,12 @@ private:
     QRTGLRender* _parent = nullptr;
     mutable Level _level;
     Content _content;
-    bool _isArrow = false; ///< what is drawn now
-    PainterNumber _leafInEye, _frameInEye;
+    bool _isArrow = false;        ///< what is drawn now
     std::vector<Border> _borders; ///< one inside the other
     int _mirrorPlane = -1;        ///< of the state machine, while the scene behind a mirror is drawn
     std::optional<std::array<float, 16>> _sceneProjection; ///< of the main view
     WindowParts _parts;                                    ///< that views fill in this picture
     bool _keepsToOwnPixels = false;                        ///< in this stream
-    bool _areOthersMarked = false;                         ///< before the picture is drawn
-    bool _areOthersBehind = false;                         ///< 3D views whose things the main one may leave seen
 };
 
 } // namespace QRTInternal

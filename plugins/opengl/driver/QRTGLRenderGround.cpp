@@ -59,24 +59,57 @@ std::vector<ShadedPoint> CutToPicture(std::vector<ShadedPoint> polygon, const st
 
 } // namespace
 
-void QRTGLRender::DrawDisc(const QRTVisInfinitePlane& plane, SurroundingsPainter::Mesh disc, const float* toClip)
+/// Draws the parts of one ground. The matrix leads from its disc.
+class QRTGLRender::GroundDrawer
 {
-    disc.vertices = plane.GetPlaneVertices();
+public:
+    GroundDrawer(QRTGLRender& render, const QRTVisInfinitePlane& plane)
+        : _render(render),
+          _context(*render._picture->GetContext()),
+          _plane(plane),
+          _toClip((Affine::FromRows(plane.GetPlaneMatrix().GetMatrix()) * render._drawing->GetSceneToEye().GetMatrix())
+                      .Then(render._drawing->GetProjection()))
+    {}
+
+    bool HasDisc() const { return _plane.GetPlaneIndexSize() == Inner + Ring; }
+    void DrawDepths() { DrawDisc({}); }
+    void DrawNormal(bool isSeenFromBehind);
+    void DrawCover();
+    void DrawPicture();
+    void DrawGrid(unsigned grid);
+
+private:
+    void DrawDisc(SurroundingsPainter::Mesh disc);
+    void DrawColours();
+    void DrawEffect();
+    void DrawShadow(const QRTVisInfinitePlaneShadow& shadow);
+    bool ShowsScene() const;
+    Reflection GetMirror() const;
+
+    QRTGLRender& _render;
+    QRTGLContext& _context;
+    const QRTVisInfinitePlane& _plane;
+    const std::array<float, 16> _toClip;
+};
+
+void QRTGLRender::GroundDrawer::DrawDisc(SurroundingsPainter::Mesh disc)
+{
+    disc.vertices = _plane.GetPlaneVertices();
     disc.vertexCount = Vertices;
-    disc.indices = plane.GetPlaneIndex();
+    disc.indices = _plane.GetPlaneIndex();
     for (const unsigned count : {Inner, Ring}) {
         disc.indexCount = count;
-        _picture->GetContext()->GetSurroundings().Draw(disc, toClip);
+        _context.GetSurroundings().Draw(disc, _toClip.data());
         disc.indices += count;
     }
 }
 
 /// In place of the colours; the fading stays.
-void QRTGLRender::DrawGroundNormal(const QRTVisInfinitePlane& plane, bool isSeenFromBehind, const float* toClip)
+void QRTGLRender::GroundDrawer::DrawNormal(bool isSeenFromBehind)
 {
-    const std::array<float, 4> up = _drawing->GetSceneToEye().TurnPlane(plane.GetCenter(), plane.GetNormal());
+    const std::array<float, 4> up = _render._drawing->GetSceneToEye().TurnPlane(_plane.GetCenter(), _plane.GetNormal());
     const float length = std::hypot(up[0], up[1], up[2]) * (isSeenFromBehind ? -1.f : 1.f);
-    std::vector<float> normals(plane.GetPlaneColors(), plane.GetPlaneColors() + 4 * Vertices);
+    std::vector<float> normals(_plane.GetPlaneColors(), _plane.GetPlaneColors() + 4 * Vertices);
     for (unsigned i = 0; i < Vertices; ++i)
         for (int axis = 0; axis < 3; ++axis)
             normals[4 * i + axis] = up[axis] / length * 0.5f + 0.5f;
@@ -85,29 +118,29 @@ void QRTGLRender::DrawGroundNormal(const QRTVisInfinitePlane& plane, bool isSeen
     DrawState state = CardState::Get();
     state.blending = {};
     const DrawnIn drawnIn(state);
-    DrawDisc(plane, disc, toClip);
+    DrawDisc(disc);
 }
 
 /// What glows behind it doesn't come through.
-void QRTGLRender::DrawGroundCover(const QRTVisInfinitePlane& plane, const float* toClip)
+void QRTGLRender::GroundDrawer::DrawCover()
 {
-    std::vector<float> colours(plane.GetPlaneColors(), plane.GetPlaneColors() + 4 * Vertices);
+    std::vector<float> colours(_plane.GetPlaneColors(), _plane.GetPlaneColors() + 4 * Vertices);
     for (unsigned i = 0; i < Vertices; ++i)
         std::fill_n(&colours[4 * i], 3, 0.f);
     SurroundingsPainter::Mesh disc;
     disc.colours = colours.data();
-    DrawDisc(plane, disc, toClip);
+    DrawDisc(disc);
 }
 
 /// With its image, if it has one, and what it reflects.
-void QRTGLRender::DrawGroundColours(const QRTVisInfinitePlane& plane, const float* toClip)
+void QRTGLRender::GroundDrawer::DrawColours()
 {
     SurroundingsPainter::Mesh disc;
-    disc.colours = plane.GetPlaneColors();
+    disc.colours = _plane.GetPlaneColors();
     std::vector<float> coordinates;
-    if (const QRTGraphicMaterial* const material = plane.GetPlaneMaterial(); material && material->GetTextureImage()) {
-        disc.texture = GetPicture(*material->GetTextureImage());
-        for (const float* vertex = plane.GetPlaneVertices(); coordinates.size() < 2 * Vertices; vertex += 3)
+    if (const QRTGraphicMaterial* const material = _plane.GetPlaneMaterial(); material && material->GetTextureImage()) {
+        disc.texture = _render.GetPicture(*material->GetTextureImage());
+        for (const float* vertex = _plane.GetPlaneVertices(); coordinates.size() < 2 * Vertices; vertex += 3)
             for (const QRTComposanteName component : {QRTComponentS, QRTComponentT}) {
                 float a, b, c, d;
                 material->GetPlanar(component, a, b, c, d);
@@ -116,57 +149,57 @@ void QRTGLRender::DrawGroundColours(const QRTVisInfinitePlane& plane, const floa
         disc.coordinates = coordinates.data();
     }
     std::vector<float> reflecting(Vertices, 0.f);
-    std::fill_n(reflecting.begin(), Sides, std::min(plane.GetMirrorCoef(), 1.f));
+    std::fill_n(reflecting.begin(), Sides, std::min(_plane.GetMirrorCoef(), 1.f));
     disc.reflecting = reflecting.data();
-    disc.reflection = GetGroundMirror(plane);
-    DrawDisc(plane, disc, toClip);
+    disc.reflection = GetMirror();
+    DrawDisc(disc);
 }
 
 /// The effect mixes its images, the colours of the disc and what the ground reflects.
-void QRTGLRender::DrawGroundEffect(const QRTVisInfinitePlane& plane, const std::array<float, 16>& toClip)
+void QRTGLRender::GroundDrawer::DrawEffect()
 {
     constexpr std::array<float, 16> AsItIs = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
     EffectPainter::Mesh disc;
-    disc.places = {plane.GetPlaneVertices(), 3 * Vertices};
-    disc.colours = {plane.GetPlaneColors(), 4 * Vertices};
-    disc.surroundings = {EffectPlace::Ground, GetGroundMirror(plane)};
-    const std::span<const unsigned> indices(plane.GetPlaneIndex(), Inner + Ring);
+    disc.places = {_plane.GetPlaneVertices(), 3 * Vertices};
+    disc.colours = {_plane.GetPlaneColors(), 4 * Vertices};
+    disc.surroundings = {EffectPlace::Ground, GetMirror()};
+    const std::span<const unsigned> indices(_plane.GetPlaneIndex(), Inner + Ring);
     for (const std::span<const unsigned> strip : {indices.first(Inner), indices.last(Ring)}) {
         disc.indices = strip;
-        _picture->GetContext()->GetEffects().Draw(*plane.GetPlaneMaterial(), disc, {AsItIs, AsItIs, AsItIs, toClip},
-                                                  GetEffectTextures());
+        _context.GetEffects().Draw(*_plane.GetPlaneMaterial(), disc, {AsItIs, AsItIs, AsItIs, _toClip},
+                                   _render.GetEffectTextures());
     }
 }
 
 /// Its shadows and its reflection. Faces that only hide lines would let them through.
-bool QRTGLRender::ShowsSceneOnGround() const
+bool QRTGLRender::GroundDrawer::ShowsScene() const
 {
-    return !ViewMode(QRTViewMode::HidingFaces);
+    return !_render.ViewMode(QRTViewMode::HidingFaces);
 }
 
 /// What the ground reflects in this frame; nothing on its back.
-Reflection QRTGLRender::GetGroundMirror(const QRTVisInfinitePlane& plane) const
+Reflection QRTGLRender::GroundDrawer::GetMirror() const
 {
-    const bool isShown = _mirroring && GetRenderMode() == Picture && ShowsSceneOnGround() &&
-                         plane.IsLinkToMirror(plane.GetMirrorData()) && plane.ComputeDrawRatio(_viewpoint3D) > 0;
-    return isShown ? GetReflection() : Reflection();
+    const bool isShown = _render._mirroring && _render.GetRenderMode() == Picture && ShowsScene() &&
+                         _plane.IsLinkToMirror(_plane.GetMirrorData()) &&
+                         _plane.ComputeDrawRatio(_render._viewpoint3D) > 0;
+    return isShown ? _render.GetReflection() : Reflection();
 }
 
 /// Only what lies under the shadow's picture: most of the ground doesn't.
-void QRTGLRender::DrawGroundShadow(const QRTVisInfinitePlane& plane, const QRTVisInfinitePlaneShadow& shadow,
-                                   const float* toClip)
+void QRTGLRender::GroundDrawer::DrawShadow(const QRTVisInfinitePlaneShadow& shadow)
 {
     const Affine toPicture =
-        Affine::FromRows(plane.GetPlaneMatrix().GetMatrix()) * Affine::FromRows(shadow.GetMatrix().GetMatrix());
-    const float strength = std::min(plane.GetShadowIntensity(), 1.f);
+        Affine::FromRows(_plane.GetPlaneMatrix().GetMatrix()) * Affine::FromRows(shadow.GetMatrix().GetMatrix());
+    const float strength = std::min(_plane.GetShadowIntensity(), 1.f);
     std::vector<ShadedPoint> points;
-    for (const float* vertex = plane.GetPlaneVertices(); points.size() < Vertices; vertex += 3) {
+    for (const float* vertex = _plane.GetPlaneVertices(); points.size() < Vertices; vertex += 3) {
         const std::array<float, 3> place = toPicture(vertex[0], vertex[1], vertex[2]);
         points.push_back(
             {vertex[0], vertex[1], points.size() < Sides ? strength : 0, place[0] + 0.5f, place[1] + 0.5f});
     }
     std::vector<float> vertices, colours, coordinates;
-    const unsigned* indices = plane.GetPlaneIndex();
+    const unsigned* indices = _plane.GetPlaneIndex();
     for (const unsigned count : {Inner, Ring}) {
         for (unsigned i = 2; i < count; ++i) {
             const std::vector<ShadedPoint> seen =
@@ -186,30 +219,44 @@ void QRTGLRender::DrawGroundShadow(const QRTVisInfinitePlane& plane, const QRTVi
     part.vertexCount = static_cast<unsigned>(vertices.size() / 3);
     part.colours = colours.data();
     part.coordinates = coordinates.data();
-    part.texture = GetPicture(*shadow.GetTexture());
-    _picture->GetContext()->GetSurroundings().Draw(part, toClip);
+    part.texture = _render.GetPicture(*shadow.GetTexture());
+    _context.GetSurroundings().Draw(part, _toClip.data());
 }
 
-void QRTGLRender::DrawGrid(const QRTVisInfinitePlane& plane, unsigned grid, const float* toClip)
+void QRTGLRender::GroundDrawer::DrawGrid(unsigned grid)
 {
     SurroundingsPainter::Mesh lines;
     lines.shape = GL_LINES;
-    lines.vertices = plane.GetGridVertices(grid);
-    lines.colours = plane.GetGridColors(grid);
-    lines.vertexCount = plane.GetGridVerticesSize(grid);
+    lines.vertices = _plane.GetGridVertices(grid);
+    lines.colours = _plane.GetGridColors(grid);
+    lines.vertexCount = _plane.GetGridVerticesSize(grid);
     std::vector<unsigned> ends; // from the middle to both
     for (unsigned i = 0; i + 2 < lines.vertexCount; i += 3)
         ends.insert(ends.end(), {i + 1, i, i + 1, i + 2});
     if (ends.empty())
         return;
-    lines.pen.width = GetWidth(plane.GetGridWidth(grid));
-    std::tie(lines.pen.pattern, lines.pen.patternRatio) = GetPattern(plane.GetGridLineType(grid));
+    lines.pen.width = _render.GetWidth(_plane.GetGridWidth(grid));
+    std::tie(lines.pen.pattern, lines.pen.patternRatio) = _render.GetPattern(_plane.GetGridLineType(grid));
     lines.indices = ends.data();
     lines.indexCount = static_cast<unsigned>(ends.size());
     DrawState state = CardState::Get();
     state.areLinesSmooth = true;
     const DrawnIn drawnIn(state);
-    _picture->GetContext()->GetSurroundings().Draw(lines, toClip);
+    _context.GetSurroundings().Draw(lines, _toClip.data());
+}
+
+void QRTGLRender::GroundDrawer::DrawPicture()
+{
+    if (!HasDisc())
+        return;
+    if (_plane.GetPlaneMaterial() && _plane.GetPlaneMaterial()->IsShader())
+        DrawEffect();
+    else
+        DrawColours();
+    for (unsigned i = 0; const QRTVisInfinitePlaneShadow* const shadow = ShowsScene() ? _plane.GetShadow(i) : nullptr;
+         ++i)
+        if (shadow->IsActivated() && shadow->GetTexture())
+            DrawShadow(*shadow);
 }
 
 void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
@@ -238,38 +285,24 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
     if (isBehind && isPicture && plane.IsBelowAll() && ratio > 0)
         state.depth.nearest = 1;
     const DrawnIn drawnIn(state);
-    const Affine toEye = Affine::FromRows(plane.GetPlaneMatrix().GetMatrix()) * _drawing->GetSceneToEye().GetMatrix();
-    const std::array<float, 16> toClip = toEye.Then(_drawing->GetProjection());
-    const bool hasDisc = plane.GetPlaneIndexSize() == Inner + Ring;
+    GroundDrawer ground(*this, plane);
     if (isPicture)
-        DrawGround(plane, hasDisc, toClip);
-    else if (hasDisc && mode == NormalAlphaMap)
-        DrawGroundNormal(plane, ratio < 0, toClip.data());
-    else if (hasDisc)
-        DrawGroundCover(plane, toClip.data());
-    const bool isSeen = hasDisc && (plane.GetPlaneColor(0).Alpha() > 0 || plane.GetMirrorCoef() > 0);
+        ground.DrawPicture();
+    else if (ground.HasDisc() && mode == NormalAlphaMap)
+        ground.DrawNormal(ratio < 0);
+    else if (ground.HasDisc())
+        ground.DrawCover();
+    const bool isSeen = ground.HasDisc() && (plane.GetPlaneColor(0).Alpha() > 0 || plane.GetMirrorCoef() > 0);
     if (isSeen && mode != NormalAlphaMap && plane.IsWithZBuffer() && !plane.IsBelowAll()) {
         DrawState ofDepths = state;
         ofDepths.depth.isWritten = true;
         ofDepths.SetChannels(0);
         const DrawnIn drawnInDepths(ofDepths);
-        DrawDisc(plane, {}, toClip.data());
+        ground.DrawDepths();
     }
     if (isPicture)                           // after the depths: some drivers don't step back what follows smooth lines
         for (const unsigned grid : {1u, 0u}) // the finer one first
-            DrawGrid(plane, grid, toClip.data());
-}
-
-void QRTGLRender::DrawGround(const QRTVisInfinitePlane& plane, bool hasDisc, const std::array<float, 16>& toClip)
-{
-    if (hasDisc && plane.GetPlaneMaterial() && plane.GetPlaneMaterial()->IsShader())
-        DrawGroundEffect(plane, toClip);
-    else if (hasDisc)
-        DrawGroundColours(plane, toClip.data());
-    const bool hasShadows = hasDisc && ShowsSceneOnGround();
-    for (unsigned i = 0; const QRTVisInfinitePlaneShadow* const shadow = hasShadows ? plane.GetShadow(i) : nullptr; ++i)
-        if (shadow->IsActivated() && shadow->GetTexture())
-            DrawGroundShadow(plane, *shadow, toClip.data());
+            ground.DrawGrid(grid);
 }
 
 } // namespace QRTInternal

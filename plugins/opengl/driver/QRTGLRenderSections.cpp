@@ -29,6 +29,25 @@ std::array<float, 3> BringNearer(const QRTMathPointf& point, float level, const 
 
 } // namespace
 
+/// Draws what closes solids. It is told in the eye's frame.
+class QRTGLRender::CutDrawer
+{
+public:
+    explicit CutDrawer(QRTGLRender& render) : _render(render), _drawing(*render._drawing) {}
+
+    void Draw(const ClosingFace& face);
+    /// Those that look alike, one behind the other, are one shape.
+    void DrawBorders(std::span<const ClosingFace* const> faces, bool ofWalls);
+
+private:
+    void Draw(Painter& painter, Shape& shape, std::size_t pointCount, const Look& look, std::uint32_t colour);
+    Look GetLookOfBorder(const ClosingStyle& style) const;
+
+    QRTGLRender& _render;
+    PassDrawing& _drawing;
+    PainterNumber _leaf, _frame;
+};
+
 /// They show the mean of its picture.
 ClosingStyle QRTGLRender::FindStyleOfCut(bool haveCoordinates)
 {
@@ -84,47 +103,48 @@ void QRTGLRender::CloseSolids()
         if (face.style->isBorderAlone)
             face.corners = {};
     }
+    CutDrawer drawer(*this);
     const auto draw = [&](bool areOpaque) {
         for (const ClosingFace& face : faces)
             if (face.style->IsOpaque() == areOpaque)
-                DrawCutFace(face);
+                drawer.Draw(face);
     };
     if (_drawing->GetStream() != QRTTransparent)
         draw(true);
-    else if (_drawing->GetPainter().DrawsBacksAlone())
+    else if (_drawing->GetPainter().GetPasses().DrawsBacksAlone())
         _drawing->DrawOpaqueAmongGlass([&] { draw(true); });
     draw(false);
     for (ClosingFace& face : _drawing->GetSections().GetFaces().GetAll())
         if (std::exchange(face.comesAgain, false) && face.style->IsOpaque())
-            DrawCutFace(face);
+            drawer.Draw(face);
 }
 
-/// Of what is told in the eye's frame.
-Instance QRTGLRender::GetInstanceInEye(Painter& painter, std::uint32_t colour)
+/// Its points were staged just now, one for each corner.
+void QRTGLRender::CutDrawer::Draw(Painter& painter, Shape& shape, std::size_t pointCount, const Look& look,
+                                  std::uint32_t colour)
 {
     Stage& stage = painter.GetStage();
-    return {_leafInEye.Get(painter, [&] { return stage.AddLeaf(Affine()); }),
-            _frameInEye.Get(painter, [&] { return stage.AddFrame(WayToEye()); }), colour};
+    const std::span<std::uint32_t> corners = stage.AddCorners(pointCount, shape);
+    std::iota(corners.begin(), corners.end(), 0u);
+    painter.Draw(stage.AddShape(nullptr, shape), stage.AddLook(look),
+                 {_leaf.Get(painter, [&] { return stage.AddLeaf(Affine()); }),
+                  _frame.Get(painter, [&] { return stage.AddFrame(WayToEye()); }), colour});
 }
 
-void QRTGLRender::DrawCutFace(const ClosingFace& face)
+void QRTGLRender::CutDrawer::Draw(const ClosingFace& face)
 {
     if (face.corners.empty())
         return;
-    Painter& painter = _drawing->GetPainter();
-    Stage& stage = painter.GetStage();
+    Painter& painter = _drawing.GetPainter();
     Shape shape;
     shape.hasCoordinates = (face.style->look.kind & ProgramKind::Textured) != 0;
     const auto& [x, y, z, offset] = face.plane;
-    std::size_t i = 0;
-    for (ShapePoint& point : stage.AddPoints(face.corners.size(), shape)) {
-        const QRTMathPointf& corner = face.corners[i++];
-        point = {{corner.x, corner.y, corner.z}, {x, y, z}, {face.level, 0}};
+    const QRTMathPointf* corner = face.corners.data();
+    for (ShapePoint& point : painter.GetStage().AddPoints(face.corners.size(), shape)) {
+        point = {{corner->x, corner->y, corner->z}, {x, y, z}, {face.level, 0}};
+        ++corner;
     }
-    const std::span<std::uint32_t> corners = stage.AddCorners(face.corners.size(), shape);
-    std::iota(corners.begin(), corners.end(), 0u);
-    painter.Draw(stage.AddShape(nullptr, shape), stage.AddLook(face.style->look),
-                 GetInstanceInEye(painter, face.style->colour));
+    Draw(painter, shape, face.corners.size(), face.style->look, face.style->colour);
 }
 
 /// As it would be in their own stream.
@@ -144,19 +164,19 @@ std::uint32_t QRTGLRender::FindColourOfEdges()
 /// First among the edges; and once more where these are hidden. Marks below glass come without any.
 void QRTGLRender::DrawBordersOfCuts()
 {
-    if (_drawing->GetPainter().Draws(Pass::Drawn::Marks))
+    if (_drawing->GetPainter().GetPasses().Draws(Pass::Drawn::Marks))
         return;
     const bool areHidden = _drawing->GetStream() == QRTHiddenEdges;
     std::vector<const ClosingFace*> faces;
     for (ClosingFace& face : _drawing->GetSections().GetFaces().GetAll())
         if (!face.border.empty() && (areHidden || !std::exchange(face.isBorderDrawn, true)))
             faces.push_back(&face);
+    CutDrawer drawer(*this);
     for (const bool ofWalls : {false, true})
-        DrawBorders(faces, ofWalls);
+        drawer.DrawBorders(faces, ofWalls);
 }
 
-/// Those that look alike, one behind the other, are one shape.
-void QRTGLRender::DrawBorders(std::span<const ClosingFace* const> faces, bool ofWalls)
+void QRTGLRender::CutDrawer::DrawBorders(std::span<const ClosingFace* const> faces, bool ofWalls)
 {
     const auto getColour = [=](const ClosingFace& face) {
         return ofWalls ? face.style->colourOfEdges : face.style->colourOfBorder;
@@ -171,25 +191,22 @@ void QRTGLRender::DrawBorders(std::span<const ClosingFace* const> faces, bool of
             for (const SectionFace::Side& side : faces[count]->border)
                 if ((side.kind == SectionFace::Side::Wall) == ofWalls)
                     for (const QRTMathPointf& end : {side.from, side.to})
-                        places.push_back(BringNearer(end, faces[count]->level + 1, _drawing->GetPainter().GetView()));
+                        places.push_back(BringNearer(end, faces[count]->level + 1, _drawing.GetPainter().GetView()));
         while (++count < faces.size() && getColour(*faces[count]) == colour &&
                GetLookOfBorder(*faces[count]->style) == look);
         faces = faces.subspan(count);
         if (places.empty())
             continue;
-        Painter& painter = _drawing->GetPainter();
-        Stage& stage = painter.GetStage();
+        Painter& painter = _drawing.GetPainter();
         Shape shape;
         shape.mode = GL_LINES;
-        stage.AddPoints(places.front().data(), places.size(), 3, shape);
-        const std::span<std::uint32_t> corners = stage.AddCorners(places.size(), shape);
-        std::iota(corners.begin(), corners.end(), 0u);
-        painter.Draw(stage.AddShape(nullptr, shape), stage.AddLook(look), GetInstanceInEye(painter, colour));
+        painter.GetStage().AddPoints(places.front().data(), places.size(), 3, shape);
+        Draw(painter, shape, places.size(), look, colour);
     }
 }
 
 /// As edges have it.
-Look QRTGLRender::GetLookOfBorder(const ClosingStyle& style) const
+Look QRTGLRender::CutDrawer::GetLookOfBorder(const ClosingStyle& style) const
 {
     Look look;
     look.opacity = style.look.opacity;
@@ -197,11 +214,11 @@ Look QRTGLRender::GetLookOfBorder(const ClosingStyle& style) const
     look.pattern = style.look.pattern;
     look.patternRatio = style.look.patternRatio;
     look.isClosed = true;
-    if (_drawing->GetStream() == QRTHiddenEdges) {
+    if (_drawing.GetStream() == QRTHiddenEdges) {
         constexpr int Dashed = 2; // as other edges are there
         look.runsOn = true;
-        look.width = GetWidth(1);
-        std::tie(look.pattern, look.patternRatio) = GetPattern(Dashed);
+        look.width = _render.GetWidth(1);
+        std::tie(look.pattern, look.patternRatio) = _render.GetPattern(Dashed);
     }
     return look;
 }

@@ -7,7 +7,7 @@
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
-#include "primitives3d/QRT3DIndexedLineGPVBO.h"
+#include "primitives3d/QRT3DIndexedLineGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
@@ -236,11 +236,6 @@ void QRTGLRender::Draw3DIndexedLine(QRT3DIndexedLineGP& line)
         return geometry.GetLine(places, placeCount, 3, line.GetLineType(),
                                 {static_cast<const unsigned*>(indices), count}, areNumbers != 0);
     });
-}
-
-void QRTGLRender::Draw3DBufferedIndexedLine(QRT3DIndexedLineGPVBO& line)
-{
-    Draw3DIndexedLine(line);
 }
 
 void QRTGLRender::DrawQRTViz3DLine(QRTViz3DLine* line)

@@ -24,14 +24,25 @@ public:
     bool SharesBackground(const QRT3DViewpoint& view) const;
     bool IsMainOverPicture(const QRT3DViewpoint& view) const; ///< in a part of it
 
-    void BeginPicture() { _drawn.clear(); }   ///< or the next sample of one
+    void BeginPicture() ///< or the next sample of one
+    {
+        _drawn.clear();
+        _areOthersBehind = false;
+    }
     bool BeginPart(const QRTViewpoint& view); ///< false: another view has done so, or it shows in all of the window
+
+    // 3D views beside the main one, which may leave their things seen
+    void NoteOther() { _areOthersBehind = true; }
+    bool AreOthersBehind() const { return _areOthersBehind; }
+    void MarkOthers(bool on) { _areOthersMarked = on; } ///< their pixels, before the picture is drawn
+    bool AreOthersMarked() const { return _areOthersMarked; }
 
 private:
     PixelRectangle GetOfPicture() const;
 
     const QRTSupport* _support;
     std::vector<PixelRectangle> _drawn;
+    bool _areOthersBehind = false, _areOthersMarked = false;
 };
 
 } // namespace QRTInternal

@@ -104,7 +104,7 @@ void LeafListDrawer::Draw(LeafList& list, std::uint32_t stream, bool inOrder, Le
 void LeafListDrawer::FindHighlighted(const LeafList& list, const LeafDrawer& drawer)
 {
     _highlighted.clear();
-    const bool comeAgain = _painter.Draws(Pass::Drawn::HighlightedLines);
+    const bool comeAgain = _painter.GetPasses().Draws(Pass::Drawn::HighlightedLines);
     _areAllHighlighted =
         comeAgain && std::ranges::any_of(list.frames, [highlight = drawer.GetHighlight()](const Frame& frame) {
             return frame.LendsColour(highlight);

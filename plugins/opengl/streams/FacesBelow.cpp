@@ -20,7 +20,7 @@ void FacesBelow::BeginStream(int stream, bool areLinesAlone, Picture& picture)
     const bool showsFaces = areLinesAlone && (stream == QRTInDepth || stream == QRTHiddenEdges);
     _painter.ShowFaceDepths(isHighlight ? picture.GetFaces() : showsFaces ? _copy : 0, stream == QRTHiddenEdges);
     _painter.StandOnGlass(isHighlight ? picture.GetFacesAndGlass() : 0);
-    if (!_painter.Draws(Pass::Drawn::Marks))
+    if (!_painter.GetPasses().Draws(Pass::Drawn::Marks))
         _areKept = stream == QRTInDepth && std::exchange(_areMarksDrawn, false);
 }
 

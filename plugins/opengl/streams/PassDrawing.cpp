@@ -322,7 +322,7 @@ void PassDrawing::SetHalfTransparent(bool on)
 void PassDrawing::DrawOpaqueAmongGlass(const std::function<void()>& draw)
 {
     _painter.Flush();
-    const std::vector<Pass> passes = _painter.GetPasses();
+    const std::vector<Pass> passes = _painter.GetPasses().passes;
     _painter.SetPassesOfPlay({{.drawn = Pass::Drawn::Backs}, {.drawn = Pass::Drawn::Fronts}});
     _state.DepthMask(1);
     draw();

@@ -83,7 +83,7 @@ public:
     bool AreWallsSilent() const { return _cuts.AreWallsSilent(); }
     bool AreLeavesSilent() const
     {
-        return AreWallsSilent() || _painter.DrawsCutoutsAlone();
+        return AreWallsSilent() || _painter.GetPasses().DrawsCutoutsAlone();
     } ///< those of blocks have none
 
     /// Its edges may lie in a plane that goes through it, or touches it.

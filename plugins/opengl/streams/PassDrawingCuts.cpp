@@ -44,8 +44,8 @@ void PassDrawing::BeginClosing()
     constexpr int WithSolids[] = {QRTSolids, QRTTransparent, QRTHighlightedInDepth, QRTFurtiveInDepth};
     const bool isHighlight = _stream == QRTHighlightedInDepth || _stream == QRTFurtiveInDepth,
                areSheets = _stream == QRTSurfaces && HasBorders();
-    if (_painter.DrawsCutoutsAlone() || _painter.Draws(Pass::Drawn::Marks) ||
-        _painter.Draws(Pass::Drawn::AllButMarks) || !(areSheets || std::ranges::count(WithSolids, _stream)))
+    if (_painter.GetPasses().DrawsCutoutsAlone() || _painter.GetPasses().Draws(Pass::Drawn::Marks) ||
+        _painter.GetPasses().Draws(Pass::Drawn::AllButMarks) || !(areSheets || std::ranges::count(WithSolids, _stream)))
         _cuts.PassOver();
     if (_cuts.BeginClosing(areSheets     ? KeptSections::Sheets
                            : isHighlight ? KeptSections::Highlighted
