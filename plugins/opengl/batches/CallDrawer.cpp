@@ -306,12 +306,6 @@ void CallDrawer::Draw(const Call& call, std::uint32_t more)
     std::uint32_t kind;
     if (!FindKind(call, more, kind))
         return;
-    constexpr std::uint32_t HiddenRod = ProgramKind::LitLine | ProgramKind::UnderFaces;
-    constexpr std::uint32_t Others = ProgramKind::Cut | ProgramKind::Fenced | ProgramKind::Textured | ProgramKind::Pen;
-    if (_manner.lines.areRodsSorted && (kind & (HiddenRod | Others)) == HiddenRod) {
-        kind |= ProgramKind::SortedLine;
-        DrawAs(kind & ~ProgramKind::UnderFaces, call, more);
-    }
     DrawAs(kind, call, more);
 }
 

@@ -45,12 +45,11 @@ public:
     };
     struct LineManner
     {
-        bool areJoined = false;     ///< thin ones are bands, too
-        bool tellFaces = false;     ///< from lines, by UnderGlass
-        float fadingWidth = 0;      ///< of those that are marked by FadingEdge, at most. 0: none
-        bool coverBlurred = false;  ///< others, by a pixel more
-        bool areRodsSorted = false; ///< by NearestDepths, before all faces and others
-        bool tellWidths = false;    ///< rods, see CrowdedLines::BeginRods
+        bool areJoined = false;    ///< thin ones are bands, too
+        bool tellFaces = false;    ///< from lines, by UnderGlass
+        float fadingWidth = 0;     ///< of those that are marked by FadingEdge, at most. 0: none
+        bool coverBlurred = false; ///< others, by a pixel more
+        bool tellWidths = false;   ///< rods, see CrowdedLines::BeginRods
     };
     struct PassManner
     {

@@ -4,6 +4,7 @@
 #include "opengl/meshes/Symbols.h"
 #include "opengl/shaders/LineDepths.h"
 #include "opengl/shaders/ShaderTexts.h"
+#include "opengl/targets/CrowdedLines.h"
 #include "opengl/targets/Picture.h"
 
 #include <algorithm>
@@ -195,7 +196,7 @@ GatheredKinds Painter::FindKinds() const
         const bool isCutout = _drawer.IsParted(call);
         found.hasCutouts |= isCutout && !_manner.shownInstead;
         found.hasGlass |= !isCutout && _drawer.IsSurface(call);
-        found.hasTubes |= _facesOfTubes.AreKnown() && _drawer.IsBodyLine(call);
+        found.hasTubes |= _tubes.quad && _drawer.IsBodyLine(call);
     }
     return found;
 }
@@ -260,25 +261,23 @@ bool Painter::MayBeHighlighted(const Call& call) const
 void Painter::DrawTubes(CallDrawer::Manner manner, const CallDrawer::Staged& staged)
 {
     _drawer.Forget();
-    const GLuint depths = _facesOfTubes.CopyDepths();
-    const bool areFading = depths && _facesOfTubes.BeginFading(manner.state.stencil);
+    const GLuint depths = _whole->CopyDepths(*_tubes.quad, true); // 0: the card has no room
+    const bool areFading =
+        depths && _tubes.crowds && _whole->BeginFading() && _tubes.crowds->BeginRods(manner.state.stencil);
     if (depths) {
         BindFaceDepths(depths);
         manner.faces.lineKind = ProgramKind::UnderFaces;
         manner.faces.haveCuts = false;
         FindDepthPlace(manner);
-        manner.lines.areRodsSorted = !_manner.viewKind && !_manner.lines.areJoined && _facesOfTubes.Sort(depths);
         manner.lines.tellWidths = areFading;
     }
-    _facesOfTubes.Count(true);
     _drawer.Begin(manner, staged);
     DrawCalls(Pass::Drawn::Tubes);
-    _facesOfTubes.Count(false);
     if (!areFading)
         return;
     _drawer.Forget();
     const DrawnIn drawnIn(_manner.state);
-    _facesOfTubes.EndFading(GetView());
+    _whole->Fade(*_tubes.crowds, true, GetView());
 }
 
 void Painter::TakeCopies(const Pass& pass)

@@ -2,7 +2,6 @@
 
 #include "opengl/batches/CallDrawer.h"
 #include "opengl/batches/CallList.h"
-#include "opengl/batches/FacesOfTubes.h"
 #include "opengl/batches/PassList.h"
 #include "opengl/batches/PointCalls.h"
 #include "opengl/batches/SentStage.h"
@@ -21,7 +20,9 @@
 
 namespace QRTInternal {
 
+class CrowdedLines;
 class Picture;
+class ScreenQuad;
 
 /// Draws shapes in the context that was current when it was made.
 ///
@@ -49,7 +50,13 @@ public:
     void ShowFaceDepths(GLuint depths, bool isBehind); ///< only what is hidden is wanted
     /// Other lines: the planes of faces hide them, up to the next ShowFaceDepths. Behind: only what these hide is wanted.
     void HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveCuts, bool isBehind = false);
-    FacesOfTubes& GetFacesOfTubes() { return _facesOfTubes; }
+    /// Thin cylinders come as lines once the faces of their list are there: they ask the planes of these, and grow faint where they crowd.
+    struct Tubes
+    {
+        ScreenQuad* quad = nullptr;     ///< copies these faces. Null: nobody knows them
+        CrowdedLines* crowds = nullptr; ///< null: none grows faint
+    };
+    void SetTubes(const Tubes& tubes) { _tubes = tubes; }
     /// … or marks, letters, pictures and wide lines stand on faces, which only cover what these have over them.
     void StandOnFaces(GLuint depths);
 
@@ -169,7 +176,7 @@ private:
     PassList _passes;
     GatheredKinds _found;      ///< in the whole stream
     Picture* _whole = nullptr; ///< see SetPicture
-    FacesOfTubes _facesOfTubes;
+    Tubes _tubes;
 
     std::uint32_t _round = 1;
     Stage _stage;

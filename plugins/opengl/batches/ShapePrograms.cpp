@@ -122,7 +122,6 @@ ShapeProgram ShapePrograms::Make(const Variant& variant)
     glUniform1i(program.GetPlace("rods"), RodTextureUnit);
     glUniform1i(program.GetPlace("rodDepths"), RodDepthUnit);
     glUniform1i(program.GetPlace("seen"), SeenTextureUnit);
-    glUniform1i(program.GetPlace("nearest"), SeenTextureUnit);
     if (light.shadows > 0)
         TakeShadows(program, static_cast<std::size_t>(light.shadows));
     return known;

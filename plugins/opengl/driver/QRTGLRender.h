@@ -6,7 +6,6 @@
 #include "opengl/leaves/LeafLists.h"
 #include "opengl/meshes/GlyphAtlas.h"
 #include "opengl/meshes/ImageAtlas.h"
-#include "opengl/sections/CutLeaves.h"
 #include "opengl/sheets/SheetPainter.h"
 #include "opengl/streams/PassDrawing.h"
 #include "opengl/streams/ViewPlace.h"
@@ -311,7 +310,8 @@ private:
     std::size_t DrawSeenLeaves(std::span<const QRTLeafRun> leaves);
     std::size_t DrawRestOfCuts(std::span<const QRTLeafRun> leaves);
     std::size_t CloseLeaves(std::span<const QRTLeafRun> leaves);
-    QRTSectionTree::Answer AskCuts(const QRTWholeBag& bag) const;
+    QRTSectionTree::Answer AskCuts(const QRTMathPointf& center, float radius);
+    QRTSectionTree::Answer AskCuts(const QRTWholeBag& bag);
     QRTSectionTree::Answer AskCuts(const QRTLeafRun& run);
     const CutBlocks::Answers& AskCutsOfLeaves(const QRTLeafRun& run);
     bool IsCut(const QRTLeafRun& run, std::uint32_t leaf);

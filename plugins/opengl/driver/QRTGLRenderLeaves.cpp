@@ -446,19 +446,23 @@ std::size_t QRTGLRender::CloseLeaves(std::span<const QRTLeafRun> leaves)
     return leaves.size();
 }
 
-/// Cut: which of its leaves are drawn may change while it stays the same.
-QRTSectionTree::Answer QRTGLRender::AskCuts(const QRTWholeBag& bag) const
-{
-    const std::vector<CutNode>& cuts = _drawing->GetCuts().GetNodes();
-    return cuts.empty() ? QRTSectionTree::Kept : CutRest(cuts, GetToEye().GetMatrix()).Ask(bag.GetBounds());
-}
-
-/// By the sphere round all.
-QRTSectionTree::Answer QRTGLRender::AskCuts(const QRTLeafRun& run)
+/// What is left of a sphere.
+QRTSectionTree::Answer QRTGLRender::AskCuts(const QRTMathPointf& center, float radius)
 {
     const QRTSectionTree& cuts = GetCutsHere();
-    const auto& [center, radius] = _drawing->GetSections().GetBlocks().GetSphere(run);
     return cuts.Ask(QRTMathPoint(center), radius + _level.hairOfCuts);
+}
+
+/// Cut: which of its leaves are drawn may change while it stays the same.
+QRTSectionTree::Answer QRTGLRender::AskCuts(const QRTWholeBag& bag)
+{
+    return AskCuts(bag.GetBounds().center, bag.GetBounds().outerRadius);
+}
+
+QRTSectionTree::Answer QRTGLRender::AskCuts(const QRTLeafRun& run)
+{
+    const auto& [center, radius] = _drawing->GetSections().GetBlocks().GetSphere(run);
+    return AskCuts(center, radius);
 }
 
 const CutBlocks::Answers& QRTGLRender::AskCutsOfLeaves(const QRTLeafRun& run)

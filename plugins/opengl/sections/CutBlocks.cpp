@@ -2,7 +2,6 @@
 
 #include "looks/ShadowChanges.h"
 #include "opengl/sections/CutFrames.h"
-#include "opengl/sections/CutLeaves.h"
 #include "reps3d/QRTLeafBlock.h"
 
 #include <algorithm>
@@ -47,7 +46,7 @@ void FindAnswers(const QRTLeafBlock& block, const CutBlocks::Cuts& cuts, LeafRea
             continue;
         answers.left.push_back(leaf);
         if (answer == Cut && mayTouch)
-            answer = AskTouchedCuts(cuts.nodes, cuts.toEye, block, leaf);
+            answer = reaches.AskTouched(leaf);
         if (answer == Cut)
             answers.cut.push_back(leaf);
         if (answer != Removed)

@@ -26,6 +26,9 @@ public:
 
     /// What is left of a leaf, and whether it may end in a plane. Cut: also where it only touches one, or nobody knows.
     std::pair<QRTSectionTree::Answer, bool> Ask(std::uint32_t leaf);
+    /// What is left of a solid that may end in a plane: all or nothing where it only touches them. Edges of one that goes would stay in
+    /// the planes, and hang in the air. One that stays has nothing to close.
+    QRTSectionTree::Answer AskTouched(std::uint32_t leaf);
 
 private:
     struct Reach // from the middle of its sphere
@@ -35,7 +38,15 @@ private:
         bool isWhole = false;  // else it reaches at least so far
     };
 
-    QRTSectionTree::Answer AskBelow(std::int32_t node, std::uint32_t leaf);
+    struct Extent // from a plane
+    {
+        double low, high;
+        double hair; ///< within which pixels may be taken for some on its other side
+    };
+
+    Extent Find(std::size_t plane, std::uint32_t leaf);
+    /// The leaf counts as larger by so many hairs, or below 0 as smaller.
+    QRTSectionTree::Answer AskBelow(std::int32_t node, std::uint32_t leaf, double growth);
     void Measure(const double (&normal)[4], std::uint32_t leaf, double middle, double hair, Reach& reach) const;
 
     static constexpr double Hair = 1e-5; // of the distance

@@ -48,8 +48,7 @@ namespace QRTInternal {
 /// Of hidden lines the last one shows, wherever it lies: highlighted ones are drawn once more.
 ///
 /// Lines that stand for thin rods are lit among the faces. They come nearer than their near side by a pixel, to lie on faces and before
-/// edges; what covers that side hides them all the same, by IsUnderFace, once all faces are there. Where they fill the view, those
-/// that NearestDepths shows well before all faces are drawn without that test.
+/// edges; what covers that side hides them all the same, by IsUnderFace, once all faces are there.
 ///
 /// Depths run from 0 to 1.
 struct LineDepths

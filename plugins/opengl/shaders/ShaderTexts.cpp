@@ -8,7 +8,6 @@
 #include "opengl/shaders/LineDepths.h"
 #include "opengl/shaders/View.h"
 #include "opengl/shaders/ViewBlock.h"
-#include "opengl/targets/NearestDepths.h"
 #include "outlines/EdgeTable.h"
 #include "primitives3d/compact/TextureTriples.h"
 #include "reps3d/InnerWall.h"
@@ -60,8 +59,6 @@ std::string GetShaderStart(std::uint32_t kind)
     if (isHead)
         kind &= ~std::uint32_t{ProgramKind::Head};
     const bool isLitLine = (kind & ProgramKind::LitLine) == ProgramKind::LitLine;
-    if ((kind & ProgramKind::SortedLine) == ProgramKind::SortedLine)
-        kind &= ~std::uint32_t{ProgramKind::OneSide};
     if (isLitLine)
         kind &= ~std::uint32_t{ProgramKind::LitLine};
     if (kind & (ProgramKind::Joined | ProgramKind::SmoothCut | ProgramKind::Pixels))
@@ -152,7 +149,6 @@ std::string GetShaderStart(std::uint32_t kind)
     define("PixelsUnderPrints", LineDepths::PixelsUnderPrints);
     define("PixelsOverEdges", LineDepths::PixelsOverEdges);
     define("MostUnderPrints", LineDepths::MostUnderPrints);
-    define("CellSize", NearestDepths::CellSize);
     define("HairOfCuts", LineDepths::HairOfCuts);
     define("RoundingOfCuts", LineDepths::RoundingOfCuts);
     define("RiseOfCuts", LineDepths::RiseOfCuts);
@@ -206,9 +202,8 @@ std::string GetVertexShader(std::uint32_t kind, const LightKind& light)
 
 std::string GetGeometryShader(std::uint32_t kind)
 {
-    if (kind & ProgramKind::Pen)
-        return GetShaderStart(kind) + (kind & ProgramKind::Cut ? Glsl::Room : "") + Glsl::Pen;
-    return (kind & ProgramKind::SortedLine) == ProgramKind::SortedLine ? GetShaderStart(kind) + Glsl::SortedLine : "";
+    return kind & ProgramKind::Pen ? GetShaderStart(kind) + (kind & ProgramKind::Cut ? Glsl::Room : "") + Glsl::Pen
+                                   : "";
 }
 
 std::string GetFragmentShader(std::uint32_t kind, const LightKind& light)

@@ -13,7 +13,7 @@ std::string GetFragmentShader(std::uint32_t kind, const LightKind& light = {});
 
 /// Where the table of cuts is bound, for all.
 constexpr int CutTextureUnit = 15;
-constexpr int SeenTextureUnit = 13;  ///< what was drawn before, or the nearest of it: see Picture, NearestDepths
+constexpr int SeenTextureUnit = 13;  ///< what was drawn before, see Picture
 constexpr int DepthTextureUnit = 12; ///< of all faces, for their outlines
 constexpr int GlassDepthUnit = 11;   ///< … and of glass, for marks
 constexpr int RodTextureUnit = 10;   ///< colours of Picture::OpenRods …

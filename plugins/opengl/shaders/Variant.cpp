@@ -23,7 +23,6 @@ constexpr Form Forms[] = {
     {Outline, Kept | Faces | FaceDepths | Pen | Joined},
     {ProgramKind::Band | Lit, Kept | LeafMaterials | Unlit | Shown},
     {ProgramKind::Band | Unlit, Kept | LeafMaterials},
-    {ProgramKind::SortedLine, Kept | UnderFaces | Normals},
     {ProgramKind::LitLine, Kept | Faces | Pen | Joined | Normals | Textured},
     {ProgramKind::Head, Faces | Pen},
     {Tinted | Lit, Unlit | Shown | OneSide}, // their colours are with the points of the frame alone

@@ -36,11 +36,10 @@ struct ProgramKind
         Joined = 16777216,     ///< with Pen and Pieces: each pixel is seen through one stretch of a line
         SmoothCut = 33554432,  ///< surfaces: each sample of a pixel is cut off by itself
 
-        LitLine = Lit | PointColours,   ///< as a thin rod
-        SortedLine = LitLine | OneSide, ///< … that lies well before all faces. With UnderFaces: all others
-        Band = Tinted | PointColours,   ///< surfaces: the near side of a rod, which turns with the eye, and its ends
-        Head = Tinted | Joined,         ///< lines: of an arrow, see MarkHead.glsl
-        Parted = Textured | Joined, ///< surfaces whose picture hides in part: its opaque pixels, or the others, alone
+        LitLine = Lit | PointColours, ///< as a thin rod
+        Band = Tinted | PointColours, ///< surfaces: the near side of a rod, which turns with the eye, and its ends
+        Head = Tinted | Joined,       ///< lines: of an arrow, see MarkHead.glsl
+        Parted = Textured | Joined,   ///< surfaces whose picture hides in part: its opaque pixels, or the others, alone
         Bordered = Parted | FaceDepths ///< … the others but for the borders of opaque ones, or these borders
     };
     static constexpr int Count = 26;

@@ -109,8 +109,7 @@ void PassDrawing::ForgetDepths()
 
 void PassDrawing::RecordPlanesOfFaces(Picture& picture, CrowdedLines& crowds, bool isOverOthers)
 {
-    _painter.GetFacesOfTubes().Set(_faces.TellsPlanes() ? &picture : nullptr, &_quad,
-                                   _pixels.DoCrowdsFade() ? &crowds : nullptr);
+    _painter.SetTubes({_faces.TellsPlanes() ? &_quad : nullptr, _pixels.DoCrowdsFade() ? &crowds : nullptr});
     if (!_faces.TellsPlanes() || _faces.RecordsPlanes())
         return;
     _painter.Flush();
@@ -276,7 +275,7 @@ void PassDrawing::EndStream()
     _painter.Flush();
     if (!_isPlayedForPasses)
         _painter.SetPasses({});
-    _painter.GetFacesOfTubes().Set(nullptr, nullptr, nullptr);
+    _painter.SetTubes({});
     _painter.StayBehindRods(0, 0);
     BringNearer(false);
     CardState::Modify([](DrawState& state) { state.depth.farthest = 1; });

@@ -90,7 +90,7 @@ public:
     void BeginSolid(std::uint32_t key); ///< of CutOrder
     ClosedSolid& GetSolid() { return _solid; }
     bool IsCut() const { return _isCut && HasEdgesAtCuts(); }
-    /// Lines are drawn that cuts may leave in the air: see AskTouchedCuts.
+    /// Lines are drawn that cuts may leave in the air: see LeafReaches::AskTouched.
     bool HasEdgesAtCuts() const { return _stream >= QRTInDepth && !GetCuts().GetNodes().empty(); }
     bool HasBorders() const;
     bool ShowsLinesAlone() const { return GetBorders() == CutBorders::Alone; }
