@@ -342,6 +342,7 @@ void Painter::EndRound()
 void Painter::Rest()
 {
     Flush();
+    _stage.Rest();
     _sent.GetBuffers().Done();
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <utility>
 
 namespace QRTInternal {
 
@@ -110,6 +111,7 @@ bool Stage::IsFull(std::size_t mostTexels) const
 
 void Stage::Clear()
 {
+    _mostRows = std::max({_mostRows, _points.size(), _corners.size()});
     _leaves.clear();
     _areCut.clear();
     _frames.clear();
@@ -119,6 +121,21 @@ void Stage::Clear()
     _points.clear();
     _corners.clear();
     _tints.clear();
+}
+
+/// Texts and symbols come by the hundred thousand, and may never come again.
+void Stage::Rest()
+{
+    constexpr int Passes = 32; // of a few frames
+    constexpr std::size_t Few = 1 << 16;
+    if (++_restCount % Passes > 0)
+        return;
+    const std::size_t wanted = 4 * std::max(std::exchange(_mostRows, 0), Few);
+    if (std::max({_points.capacity(), _corners.capacity(), _tints.capacity()}) > wanted) {
+        _points = {};
+        _corners = {};
+        _tints = {};
+    }
 }
 
 } // namespace QRTInternal

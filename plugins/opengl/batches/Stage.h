@@ -47,6 +47,7 @@ public:
 
     bool IsFull(std::size_t mostTexels) const; ///< of a texture that has to hold it
     void Clear();
+    void Rest(); ///< after a pass: room that the last ones didn't need goes
 
     // What goes to the card
     const std::vector<Affine>& GetLeaves() const { return _leaves; }
@@ -70,6 +71,8 @@ private:
     std::vector<ShapePoint> _points;
     std::vector<std::uint32_t> _corners;
     std::vector<View::Four> _tints;
+    std::size_t _mostRows = 0; ///< points or corners of a round, since …
+    int _restCount = 0;
 };
 
 } // namespace QRTInternal

@@ -17,8 +17,6 @@ namespace QRTInternal {
 
 namespace {
 
-constexpr std::uint32_t None = ~0u;
-
 std::uint64_t GetHash(const std::vector<SolidCuts::Wall>& walls)
 {
     std::uint64_t hash = walls.size();
@@ -30,7 +28,8 @@ std::uint64_t GetHash(const std::vector<SolidCuts::Wall>& walls)
 
 std::uint64_t GetHash(const SolidCuts::Solid& solid)
 {
-    return AddToHash(GetHash(solid.walls), GetHashOfCut(solid.cut));
+    const std::uint64_t kind = solid.ignoresNormals + 2 * solid.isInwards;
+    return AddToHash(GetHash(solid.walls), GetHashOfCut(solid.cut) + kind);
 }
 
 } // namespace
@@ -112,29 +111,10 @@ void SolidCuts::Begin()
     }
     _new.clear();
     _next = 0;
-    MakeTable(std::bit_ceil(4 * _known.size() + 64));
-}
-
-/// Of what the last views asked for.
-void SolidCuts::MakeTable(std::size_t size)
-{
-    _table.assign(size, None);
+    _numbers.Clear();
     for (std::uint32_t i = 0; i < _known.size(); ++i)
-        if (_lastViews[i] > 0) {
-            std::size_t at = _hashes[i] & (size - 1);
-            while (_table[at] != None)
-                at = (at + 1) & (size - 1);
-            _table[at] = i;
-        }
-}
-
-/// None: it isn't known.
-std::uint32_t& SolidCuts::GetPlace(std::uint64_t hash, const Solid& solid)
-{
-    std::size_t at = hash & (_table.size() - 1);
-    while (_table[at] != None && !(_hashes[_table[at]] == hash && _known[_table[at]].IsOf(solid)))
-        at = (at + 1) & (_table.size() - 1);
-    return _table[at];
+        if (_lastViews[i] > 0)
+            _numbers[_hashes[i]] = i;
 }
 
 /// What a dragged plane leaves behind goes soon.
@@ -155,11 +135,10 @@ const SolidCuts::Faces& SolidCuts::Ask(const Solid& solid)
 {
     _view += std::exchange(_isViewNew, false); // those without cuts don't count
     const std::uint64_t hash = GetHash(solid);
-    std::uint32_t& place = GetPlace(hash, solid);
-    const bool isNew = place == None;
+    std::uint32_t& number = _numbers[hash];
+    const bool isNew = number == NumberTable::Absent || !_known[number].IsOf(solid);
     if (isNew)
-        place = TakeOldest();
-    const std::uint32_t number = place;
+        number = TakeOldest();
     Known& known = _known[number];
     _lastViews[number] = _view;
     if (!isNew)
@@ -168,8 +147,6 @@ const SolidCuts::Faces& SolidCuts::Ask(const Solid& solid)
     known.solid = solid;
     known.sphere = {};
     _new.push_back(&known);
-    if (2 * _known.size() > _table.size())
-        MakeTable(4 * _table.size());
     return known.faces;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "basics/NumberTable.h"
 #include "clipping/QRTSectionTree.h"
 #include "primitives3d/SolidTurn.h"
 #include "shared/SectionFaces.h"
@@ -63,13 +64,11 @@ private:
         Sphere Measure() const;
     };
 
-    std::uint32_t& GetPlace(std::uint64_t hash, const Solid& solid);
     std::uint32_t TakeOldest();
-    void MakeTable(std::size_t size);
 
     std::deque<Known> _known;                       // old ones lend their memory to others
     std::vector<std::uint64_t> _hashes, _lastViews; // of each
-    std::vector<std::uint32_t> _table;              // by the hash, then the next free place
+    NumberTable _numbers;                           // by the hash: of what the last views asked for
     std::uint32_t _next = 0;                        // to look at for an old one
     std::vector<Known*> _new;
     std::vector<SectionFaceFinder> _finders;            // one for each thread: they keep their memory

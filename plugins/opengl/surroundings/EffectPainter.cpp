@@ -85,8 +85,6 @@ EffectPainter::EffectPainter()
 EffectPainter::~EffectPainter()
 {
     QRTVisEffectResourceCache::RemoveUser();
-    glDeleteVertexArrays(1, &_arrays);
-    glDeleteBuffers(BufferCount, _buffers);
 }
 
 const EffectPainter::Known& EffectPainter::Find(const std::string& text, std::uint32_t cuts, EffectPlace place)
@@ -130,48 +128,20 @@ void main()
     return _effects[key] = std::move(known);
 }
 
-void EffectPainter::Send(const Mesh& mesh)
-{
-    if (!_arrays) {
-        glGenVertexArrays(1, &_arrays);
-        glGenBuffers(BufferCount, _buffers);
-    }
-    glBindVertexArray(_arrays);
-    const auto send = [&](Buffer buffer, GLuint place, GLint size, std::span<const float> values) {
-        if (values.empty()) {
-            glDisableVertexAttribArray(place);
-            return;
-        }
-        glBindBuffer(GL_ARRAY_BUFFER, _buffers[buffer]);
-        glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(values.size_bytes()), values.data(), GL_STREAM_DRAW);
-        glEnableVertexAttribArray(place);
-        glVertexAttribPointer(place, size, GL_FLOAT, GL_FALSE, 0, nullptr);
-    };
-    send(Places, 0, 3, mesh.places);
-    send(Normals, 1, 3, mesh.normals);
-    send(Coordinates, 2, 2, mesh.coordinates);
-    send(Colours, 3, 4, mesh.colours);
-    glVertexAttrib3f(1, 0, 0, 1);
-    glVertexAttrib2f(2, 0, 0);
-    glVertexAttrib4f(3, 1, 1, 1, 1);
-    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, _buffers[Indices]);
-    if (!mesh.indices.empty())
-        glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(mesh.indices.size_bytes()), mesh.indices.data(),
-                     GL_STREAM_DRAW);
-}
-
 bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Mesh& mesh, const Matrices& matrices,
                          const FindTexture& findTexture)
 {
-    const bool isDrawn = Draw(material, matrices, {}, mesh.surroundings, findTexture, [&] {
-        Send(mesh);
-        if (mesh.indices.empty())
-            glDrawArrays(mesh.shape, 0, static_cast<GLsizei>(mesh.places.size() / 3));
-        else
-            glDrawElements(mesh.shape, static_cast<GLsizei>(mesh.indices.size()), GL_UNSIGNED_INT, nullptr);
+    return Draw(material, matrices, {}, mesh.surroundings, findTexture, [&] {
+        _vertices.Begin();
+        _vertices.Send(0, 3, mesh.places);
+        _vertices.Send(1, 3, mesh.normals);
+        _vertices.Send(2, 2, mesh.coordinates);
+        _vertices.Send(3, 4, mesh.colours);
+        glVertexAttrib3f(1, 0, 0, 1);
+        glVertexAttrib2f(2, 0, 0);
+        glVertexAttrib4f(3, 1, 1, 1, 1);
+        _vertices.Draw(mesh.shape, mesh.places.size() / 3, mesh.indices);
     });
-    glBindVertexArray(0);
-    return isDrawn;
 }
 
 bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Matrices& matrices, const Surface& surface,

@@ -79,12 +79,10 @@ private:
     bool Draw(const QRTGraphicMaterial& material, const Matrices& matrices, const Surface& surface,
               const Surroundings& surroundings, const FindTexture& findTexture, const std::function<void()>& draw);
     const Known& Find(const std::string& text, std::uint32_t cuts, EffectPlace place);
-    void Send(const Mesh& mesh);
 
     std::map<std::tuple<std::string, std::uint32_t, EffectPlace>, Known> _effects; // by their text and what it meets
     std::map<std::string, GLuint> _declared;
-    enum Buffer { Places, Normals, Coordinates, Colours, Indices, BufferCount };
-    GLuint _arrays = 0, _buffers[BufferCount] = {};
+    SentVertices _vertices;
 };
 
 } // namespace QRTInternal

@@ -111,12 +111,6 @@ void main()
 
 } // namespace
 
-SurroundingsPainter::~SurroundingsPainter()
-{
-    glDeleteVertexArrays(1, &_arrays);
-    glDeleteBuffers(BufferCount, _buffers);
-}
-
 SurroundingsPainter::KnownProgram SurroundingsPainter::MakeProgram(unsigned kind)
 {
     KnownProgram known;
@@ -144,10 +138,6 @@ void SurroundingsPainter::Draw(const Mesh& mesh, const float toClip[16])
 {
     if (!mesh.vertices || mesh.vertexCount == 0)
         return;
-    if (!_arrays) {
-        glGenVertexArrays(1, &_arrays);
-        glGenBuffers(BufferCount, _buffers);
-    }
     const bool isTextured = mesh.texture && mesh.coordinates, isReflecting = mesh.reflection.texture && mesh.reflecting;
     const auto& pen = mesh.pen;
     const bool needsPen = mesh.shape == GL_LINES && pen.IsNeeded();
@@ -173,37 +163,21 @@ void SurroundingsPainter::Draw(const Mesh& mesh, const float toClip[16])
         bind(1, mesh.reflection.texture);
     }
     bind(0, mesh.texture);
-    glBindVertexArray(_arrays);
-    const auto send = [&](Buffer place, const float* values, GLint size) {
-        if (!values) {
-            glDisableVertexAttribArray(place);
-            return;
-        }
-        glBindBuffer(GL_ARRAY_BUFFER, _buffers[place]);
-        glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(sizeof(float) * size * mesh.vertexCount), values,
-                     GL_STREAM_DRAW);
-        glVertexAttribPointer(place, size, GL_FLOAT, GL_FALSE, 0, nullptr);
-        glEnableVertexAttribArray(place);
+    _vertices.Begin();
+    const auto send = [&](Attribute attribute, GLint size, const float* values) {
+        _vertices.Send(attribute, size, {values, values ? std::size_t(size) * mesh.vertexCount : 0});
     };
-    send(Vertices, mesh.vertices, 3);
-    send(Colours, mesh.colours, 4);
-    send(Coordinates, mesh.coordinates, 2);
-    send(Shares, mesh.reflecting, 1);
+    send(Places, 3, mesh.vertices);
+    send(Colours, 4, mesh.colours);
+    send(Coordinates, 2, mesh.coordinates);
+    send(Shares, 1, mesh.reflecting);
     if (!mesh.colours)
         glVertexAttrib4fv(Colours, mesh.colour.data());
     DrawState state = CardState::Get();
     if (mesh.isOpaque)
         state.blending = {};
     const DrawnIn drawnIn(state);
-    if (mesh.indices) {
-        glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, _buffers[Indices]);
-        glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(sizeof(unsigned) * mesh.indexCount), mesh.indices,
-                     GL_STREAM_DRAW);
-        glDrawElements(mesh.shape, static_cast<GLsizei>(mesh.indexCount), GL_UNSIGNED_INT, nullptr);
-    } else {
-        glDrawArrays(mesh.shape, 0, static_cast<GLsizei>(mesh.vertexCount));
-    }
-    glBindVertexArray(0);
+    _vertices.Draw(mesh.shape, mesh.vertexCount, {mesh.indices, mesh.indices ? mesh.indexCount : 0});
     if (isReflecting)
         bind(1, 0);
     bind(0, 0);

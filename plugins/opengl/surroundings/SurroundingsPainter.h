@@ -1,6 +1,7 @@
 #pragma once
 
 #include "opengl/gl/ProgramCache.h"
+#include "opengl/surroundings/SentVertices.h"
 
 #include <array>
 
@@ -41,11 +42,6 @@ public:
         bool isOpaque = false; ///< it needs no blending, which takes long without a card
     };
 
-    SurroundingsPainter() = default;
-    ~SurroundingsPainter();
-    SurroundingsPainter(const SurroundingsPainter&) = delete;
-    SurroundingsPainter& operator=(const SurroundingsPainter&) = delete;
-
     void Draw(const Mesh& mesh, const float toClip[16]); ///< takes points as rows
 
 private:
@@ -59,9 +55,8 @@ private:
     using Programs = ProgramCache<unsigned, KnownProgram>;
     static KnownProgram MakeProgram(unsigned kind);
 
-    // Made when something is drawn
-    enum Buffer { Vertices, Colours, Coordinates, Shares, Indices, BufferCount };
-    GLuint _arrays = 0, _buffers[BufferCount] = {};
+    enum Attribute : GLuint { Places, Colours, Coordinates, Shares };
+    SentVertices _vertices;
 };
 
 } // namespace QRTInternal
