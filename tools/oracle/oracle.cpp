@@ -99,36 +99,55 @@ QRT3DRep* Make(const Solids& solids, bool isWhite)
     return bag;
 }
 
-Drawing Draw(QRT3DRep& body, const Camera& camera, int size, Way way)
+/// A window with one view. It serves many pictures, since its first one takes as long as ten more.
+class Desk
 {
-    constexpr float HalfField = 10, Degree = 3.14159265f / 180, Margin = 1.1f;
-    const auto window = QRTRef<QRTGraphicWindow>::Take(createGraphicWindow(size, size));
-    const auto view = QRTMake<QRT3DViewpoint>();
-    const QRT3DBoundingSphere& bounds = body.GetBoundingElement();
-    const float distance = Margin * bounds.GetRadius() / std::sin(HalfField * Degree);
-    view->SetMain3DViewpoint(1);
-    if (camera.isParallel)
-        view->SetProjectionType(QRTParallelProjection);
-    view->Set(bounds.GetCenter() - QRTMathVectorf(camera.sight) * distance, camera.sight, QRTMathDirectionf(0, 0, 1));
-    view->SetFocus(distance);
-    view->SetAngle(HalfField);
-    view->AddRep(&body);
-    window->SetBackgroundColor(1, 1, 1);
-    window->SetViewMode(QRTViewMode::AnyForm, 0);
-    window->SetViewMode(Modes[way], 1);
-    view->AddRef();
-    window->AddViewpoint(view.Get(), 1);
+public:
+    explicit Desk(int size)
+        : _size(size), _window(QRTRef<QRTGraphicWindow>::Take(createGraphicWindow(size, size))),
+          _view(QRTMake<QRT3DViewpoint>()), _picture(QRTMake<QRTPixelImage>(size, size, QRTPixelsRGB))
+    {
+        _view->SetMain3DViewpoint(1);
+        _view->AddRef();
+        _window->AddViewpoint(_view.Get(), 1);
+        _window->SetBackgroundColor(1, 1, 1);
+        _window->SetViewMode(QRTViewMode::AnyForm, 0);
+    }
 
-    const auto picture = QRTMake<QRTPixelImage>(size, size, QRTPixelsRGB);
-    const auto support = QRTRef<QRTSupport>::Take(createSupport(window.Get(), picture.Get()));
-    support->DisableLighting(1);
-    support->Draw();
-    Drawing drawing{size, {}};
-    const unsigned char* const pixels = picture->GetPixelsToRead();
-    for (int i = 0; i < size * size; ++i)
-        drawing.ink.push_back(static_cast<unsigned char>(255 - pixels[3 * i + 1]));
-    return drawing;
-}
+    Drawing Draw(QRT3DRep& body, const Camera& camera, Way way)
+    {
+        constexpr float HalfField = 10, Degree = 3.14159265f / 180, Margin = 1.1f;
+        const QRT3DBoundingSphere& bounds = body.GetBoundingElement();
+        const float distance = Margin * bounds.GetRadius() / std::sin(HalfField * Degree);
+        _view->SetProjectionType(camera.isParallel ? QRTParallelProjection : QRTPerspectiveProjection);
+        _view->Set(bounds.GetCenter() - QRTMathVectorf(camera.sight) * distance, camera.sight,
+                   QRTMathDirectionf(0, 0, 1));
+        _view->SetFocus(distance);
+        _view->SetAngle(HalfField);
+        _view->AddRep(&body);
+        _window->SetViewMode(Modes[way], 1);
+        if (!_supports[way]) {      // it takes the mode that the window has now
+            _supports[way] = QRTRef<QRTSupport>::Take(createSupport(_window.Get(), _picture.Get()));
+            _supports[way]->DisableLighting(1);
+        }
+        _supports[way]->Draw();
+        _window->SetViewMode(Modes[way], 0);
+        _view->RemoveRep(&body);
+
+        Drawing drawing{_size, {}};
+        const unsigned char* const pixels = _picture->GetPixelsToRead();
+        for (int i = 0; i < _size * _size; ++i)
+            drawing.ink.push_back(static_cast<unsigned char>(255 - pixels[3 * i + 1]));
+        return drawing;
+    }
+
+private:
+    int _size;
+    QRTRef<QRTGraphicWindow> _window;
+    QRTRef<QRT3DViewpoint> _view;
+    QRTRef<QRTPixelImage> _picture;
+    QRTRef<QRTSupport> _supports[std::size(Modes)];
+};
 
 /// Where pictures of a build are kept, to be compared with those of another one.
 class Folder
@@ -205,18 +224,18 @@ struct Options
     std::string body; ///< empty: all
 };
 
-Result Examine(const Body& body, const Options& options)
+Result Examine(const Body& body, std::vector<Desk>& desks, const Options& options)
 {
     const Solids solids = body.make();
     QRT3DRep* const black = Make(solids, false);
     QRT3DRep* const white = Make(solids, true);
     Result result;
     for (const Camera& camera : Cameras)
-        for (const int size : Sizes) {
+        for (Desk& desk : desks) {
             const auto draw = [&](Way way) {
-                const Drawing drawing = Draw(way == Shaded ? *white : *black, camera, size, way);
+                const Drawing drawing = desk.Draw(way == Shaded ? *white : *black, camera, way);
                 std::string name =
-                    std::string(body.name) + '.' + camera.name + '.' + std::to_string(size) + '.' + WayNames[way];
+                    std::string(body.name) + '.' + camera.name + '.' + std::to_string(drawing.size) + '.' + WayNames[way];
                 std::ranges::replace(name, ' ', '-');
                 if (options.keep)
                     options.keep->Keep(drawing, name);
@@ -248,8 +267,10 @@ std::vector<Result> ExamineAll(const std::vector<Body>& bodies, const Options& o
     for (std::size_t first = 0; first < processes; ++first) {
         const pid_t process = fork();
         if (process == 0) {
+            std::vector<Desk> desks(std::begin(Sizes), std::end(Sizes));
             for (std::size_t i = first; i < bodies.size(); i += processes)
-                results[i] = Examine(bodies[i], options);
+                results[i] = Examine(bodies[i], desks, options);
+            desks.clear();
             std::exit(0);
         }
         isWhole = isWhole && process > 0;
