@@ -510,10 +510,11 @@ float ShapeBuilder::GetLength(const Shape::Side& side) const
     return (_shape.points[side.to] - _shape.points[side.from]).Length();
 }
 
-/// Half of what a circle has that turns as much over both triangles.
-float ShapeBuilder::GetCurvature(const Bend& bend) const
+float ShapeBuilder::GetRadius(const Bend& bend) const
 {
-    return bend.turn * GetLength(bend.side) / (_sizes[bend.side.triangles[0]] + _sizes[bend.side.triangles[1]]);
+    const auto [first, second] = bend.side.triangles;
+    const float length = GetLength(bend.side);
+    return QRTInternal::GetRadius(_sizes[first] / length, _sizes[second] / length, bend.turn);
 }
 
 /// Where a rod bends, its own axis is the nearest one.
@@ -526,7 +527,7 @@ void ShapeBuilder::FindAxes()
         const QRTMathVectorf toOther = _shape.points[_shape.GetApex(second, bend.side)] - _shape.points[bend.side.from];
         QRTMathVectorf toAxis = _shape.normals[first] + _shape.normals[second] * (bend.side.isTwisted ? -1.f : 1.f);
         const float ahead = _shape.normals[first] * toOther;
-        toAxis *= std::copysign(0.5f / (GetCurvature(bend) * toAxis.Length()), ahead);
+        toAxis *= std::copysign(GetRadius(bend) / toAxis.Length(), ahead);
         _shape.toAxis.resize(_shape.points.size());
         _isAxisAhead.resize(_shape.points.size());
         for (const std::uint32_t point : {bend.side.from, bend.side.to})
@@ -562,15 +563,10 @@ void ShapeBuilder::FindSags()
                 for (const int i : {0, 1})
                     use(bend, bend.side.triangles[i], bend.side.triangles[1 - i]);
     };
-    std::vector<float> own(_shape.triangles.size()); // the largest curvature of each triangle
+    std::vector<float> own(_shape.triangles.size(), HUGE_VALF); // the smallest radius of each triangle
     forEachUse(false, [&](const Bend& bend, std::uint32_t triangle, std::uint32_t) {
-        own[triangle] = std::max(own[triangle], GetCurvature(bend));
+        own[triangle] = std::min(own[triangle], GetRadius(bend));
     });
-    std::vector<float> ofFacets = own;
-    forEachUse(true, [&](const Bend&, std::uint32_t triangle, std::uint32_t other) {
-        ofFacets[triangle] = std::max(ofFacets[triangle], own[other]);
-    });
-
     std::vector<Shape::Sag> sags(_shape.triangles.size());
     std::ranges::transform(_shape.facets, sags.begin(),
                            [](const Shape::Facet& facet) { return Shape::Sag{.isRolled = facet.isRolled}; });
@@ -578,7 +574,7 @@ void ShapeBuilder::FindSags()
         if (_shape.facets[triangle].isFlat && !_shape.facets[other].isFlat)
             return;
         const bool isCircle = 2 * bend.turn * _sizes[triangle] < Coarsest * (_sizes[triangle] + _sizes[other]) &&
-                              GetCurvature(bend) > Alike * ofFacets[other];
+                              Alike * GetRadius(bend) < own[other];
         const float length = GetLength(bend.side), ofOther = _sizes[other] / length;
         const float width =
             std::min(_sizes[triangle] / length, (isCircle ? MostInCircle : MostBesideRounding) * ofOther);

@@ -188,7 +188,7 @@ private:
     void MakeClusters();
     void AddFold(const Shape::Side& side);
     float GetLength(const Shape::Side& side) const;
-    float GetCurvature(const Bend& bend) const;
+    float GetRadius(const Bend& bend) const;
     void FindSags();
     void FindAxes();
     void ForgetAxesOfHoles();

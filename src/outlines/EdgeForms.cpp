@@ -64,13 +64,6 @@ float GetWidth(const QRTMathVectorf& way, const QRTMathVectorf& normal)
     return std::sqrt(normal * normal / (way * way));
 }
 
-/// Of a round surface that bends at the edge between triangles of this width.
-float GetRadius(float width, const QRTMathVectorf& first, const QRTMathVectorf& second)
-{
-    const float bend = 2 * (1 - first * second);
-    return width > 0 && bend > 0 ? width / std::sqrt(bend) : 0;
-}
-
 /// Of hollow bodies the inner wall bends the other way, and is smaller than the outer one. Else nobody knows how triangles turn.
 bool HasInnerWall(std::span<const Edge> edges, bool doesMostTurn)
 {
@@ -198,7 +191,8 @@ Unwritten<Edge> FindEdges(const QRTOutlineBuilder& builder)
             first.Normalize();
             second.Normalize();
             const EdgeKind kind = GetKind(first, second);
-            const float radius = kind == EdgeKind::Smooth ? GetRadius((ofFirst + ofSecond) / 2, first, second) : 0;
+            const float turn = kind == EdgeKind::Smooth ? (second - first).Length() : 0;
+            const float radius = turn > 0 ? GetRadius(ofFirst, ofSecond, turn) : 0;
             if (kind == EdgeKind::Sharp && ofSecond < ofFirst)
                 std::swap(first, second);
             edges[i] = {numbers[i], {&points[ends[0]], &points[ends[1]]}, kind,     first,     second,

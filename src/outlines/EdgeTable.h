@@ -42,6 +42,12 @@ inline EdgeKind GetKind(QRTMathVectorf first, QRTMathVectorf second)
     return IsSharp(first, second) ? EdgeKind::Sharp : EdgeKind::Smooth;
 }
 
+/// Of a surface that is round where two triangles of these widths meet. `turn`: how far their normals part, which have length 1.
+inline float GetRadius(float width, float other, float turn)
+{
+    return (width + other) / (2 * turn);
+}
+
 /// Where the triangles of a body meet. Whoever wants to know asks it, unless they change all the time.
 ///
 /// Triangles meet in the points that they share. Where faces were rounded apart, or one has more points on its border than the
