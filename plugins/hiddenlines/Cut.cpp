@@ -309,14 +309,10 @@ private:
         }
     }
 
-    /// It faces as its triangle did, however thin it is.
     void AddPiece(const Piece& piece, ShapeBuilder& builder, std::vector<KnownTriangle>& known) const
     {
         const std::uint32_t source = piece.triangle;
-        if (_shape.normals[source] != QRTMathVectorf())
-            builder.BeginPlane(source >= _shape.firstGlass, _shape.normals[source]);
-        else
-            builder.BeginFace(source >= _shape.firstGlass);
+        builder.BeginFace(source >= _shape.firstGlass);
         std::vector<std::uint32_t> numbers;
         for (const QRTMathVectorf& corner : piece.corners)
             numbers.push_back(builder.AddPoint(corner));
@@ -334,7 +330,7 @@ private:
                 QRTMathVectorf(QRTMathVector(face.origin + (QRTMathPoint(point) - QRTMathPoint()) - QRTMathPoint())));
         };
         const QRTMathVectorf& up = _planes[static_cast<std::size_t>(face.node)].up;
-        builder.BeginPlane(isGlass, face.looksUp == _shape.isInsideOut ? -up : up);
+        builder.BeginFace(isGlass);
         std::set<std::array<std::uint32_t, 2>> open; // sides of one triangle alone
         for (std::size_t i = 0; i < face.corners.size(); i += 3) {
             const QRTMathPointf &a = face.corners[i], &b = face.corners[i + 1], &c = face.corners[i + 2];

@@ -132,7 +132,7 @@ static bool IsGone(const Shape::Triangle& triangle) // some of its points are on
 void ShapeBuilder::AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c)
 {
     if (!IsGone({a, b, c}))
-        AddTriangle({a, b, c}, _isGlass, {.isSkin = _isSkin, .plane = _plane});
+        AddTriangle({a, b, c}, _isGlass, {.isSkin = _isSkin});
 }
 
 void ShapeBuilder::AddTriangle(const Shape::Triangle& triangle, bool isGlass, Shape::Facet facet)
@@ -285,8 +285,6 @@ void ShapeBuilder::FindNormals()
 {
     _sizes.reserve(_shape.triangles.size());
     _shape.normals.reserve(_shape.triangles.size());
-    constexpr double Digits = 2.5e-7; // nor have those that aren't higher than their corners were rounded
-    const double rounding = Digits * GetFarthest();
     for (const Shape::Triangle& triangle : _shape.triangles) {
         const auto [a, b, c] = triangle;
         const QRTMathVector normal = GetCross(triangle);
@@ -295,11 +293,7 @@ void ShapeBuilder::FindNormals()
                                         (_shape.points[b] - _shape.points[c]).SquaredLength(),
                                         (_shape.points[c] - _shape.points[a]).SquaredLength()});
         _sizes.push_back(static_cast<float>(size));
-        const bool hasDirection = size > LeastHeight * longest && size * size > rounding * rounding * longest;
-        const std::uint32_t plane = _shape.facets[_shape.normals.size()].plane;
-        const QRTMathVector own = hasDirection ? normal / size : QRTMathVector(),
-                            known = plane > 0 ? QRTMathVector(_planes[plane - 1]) : own;
-        _shape.normals.emplace_back(own * known < 0 ? -known : known);
+        _shape.normals.emplace_back(size > LeastHeight * longest ? normal / size : QRTMathVector());
     }
 }
 
@@ -340,14 +334,6 @@ bool ShapeBuilder::TurnAlike(const EdgeTable& table)
                 std::swap(_shape.triangles[t][1], _shape.triangles[t][2]);
     }
     return true;
-}
-
-float ShapeBuilder::GetFarthest() const
-{
-    float farthest = 0;
-    for (int i = 0; i < 3; ++i)
-        farthest = std::max({farthest, -_shape.box.low[i], _shape.box.high[i]});
-    return farthest;
 }
 
 /// Faces meet along a straight border also where one of them has more points on it: the triangles of the other one are split

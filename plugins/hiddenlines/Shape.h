@@ -55,10 +55,9 @@ struct Shape
     /// What the face of a triangle tells of it.
     struct Facet
     {
-        bool isSkin : 1;              // it belongs to no solid
-        bool isFlat : 1 = false;      // by its normals
-        bool isRolled : 1 = false;    // the same: as a sheet can be, to a cylinder or a cone
-        std::uint32_t plane : 29 = 0; // it lies in one with others of this number. 0: by itself
+        bool isSkin : 1;           // it belongs to no solid
+        bool isFlat : 1 = false;   // by its normals
+        bool isRolled : 1 = false; // the same: as a sheet can be, to a cylinder or a cone
     };
     /// Triangles that lie together, with the sides that begin there. Where all of it is hidden nobody looks further.
     struct Cluster
@@ -137,14 +136,6 @@ public:
     {
         _isGlass = isGlass;
         _isSkin = isSkin;
-        _plane = 0;
-    }
-    /// All its triangles face this way: thin ones may be turned aside where their corners were rounded.
-    void BeginPlane(bool isGlass, const QRTMathVectorf& normal)
-    {
-        BeginFace(isGlass);
-        _planes.push_back(normal);
-        _plane = static_cast<std::uint32_t>(_planes.size());
     }
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c);
     /// Those in the corners of the triangle that was added last.
@@ -182,7 +173,6 @@ private:
     void Join(std::span<const std::uint32_t> joined);
     bool TurnAlike(const QRTInternal::EdgeTable& table);
     void FindNormals();
-    float GetFarthest() const; ///< coordinate
     void AddSides(const QRTInternal::EdgeTable& table);
     bool IsFlat(const QRTInternal::EdgeTable::Edge& edge) const;
     void MakeClusters();
@@ -207,8 +197,6 @@ private:
     std::vector<Segment> _segments;
     std::uint32_t _ofSharpSides = Curve::Silhouette;
     bool _isGlass = false, _isSkin = false;
-    std::uint32_t _plane = 0;            // that was begun; 0: none
-    std::vector<QRTMathVectorf> _planes; // their normals
 };
 
 } // namespace HiddenLines
