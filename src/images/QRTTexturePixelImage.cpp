@@ -5,6 +5,7 @@
 #include "card/QRTVisTexturesStorageManager.h"
 #include "images/PixelRows.h"
 #include "images/QRTImageCoders.h"
+#include "images/QRTImagePaths.h"
 #include "looks/QRTMaterialNotification.h"
 #include "looks/ShadowChanges.h"
 #include "settings/QRTVisualizationSettings.h"
@@ -41,24 +42,6 @@ bool HasAlpha(QRTPixelImageFormat format)
     return format == QRTPixelsGreyAlpha || format == QRTPixelsRGBA;
 }
 
-/// The last ending that is no number: "a.dds.3" is a "dds" file.
-std::string GetExtension(const std::string& path)
-{
-    std::size_t end = path.size(), dot = path.rfind('.');
-    if (dot != std::string::npos && dot + 1 < end && dot > 0 &&
-        std::all_of(path.begin() + static_cast<std::ptrdiff_t>(dot) + 1, path.end(),
-                    [](unsigned char c) { return std::isdigit(c); })) {
-        end = dot;
-        dot = path.rfind('.', dot - 1);
-    }
-    if (dot == std::string::npos)
-        return {};
-    std::string extension = path.substr(dot + 1, end - dot - 1);
-    std::transform(extension.begin(), extension.end(), extension.begin(),
-                   [](unsigned char c) { return std::tolower(c); });
-    return extension;
-}
-
 std::size_t Hash(const QRTPixelImage& image)
 {
     int width, height;
@@ -84,8 +67,9 @@ QRTPixelImage* ReadBlockFile(const QRTString& path) ///< null: no such file, or 
 
 QRTPixelImage* ReadTexturePixelImage(const QRTString& path, QRTReadOnlyState state)
 {
-    return GetExtension(path.ConvertToChar()) == "dds" ? ReadBlockFile(path)
-                                                       : QRTPixelImage::CreateFromFile(path, state, 0);
+    return GetFileExtension(QRTUnicodeString(path)).ToLower() == QRTUnicodeString("dds")
+               ? ReadBlockFile(path)
+               : QRTPixelImage::CreateFromFile(path, state, 0);
 }
 
 // --- Life ------------------------------------------------------------------------------------------------------------

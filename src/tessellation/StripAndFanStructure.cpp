@@ -5,6 +5,7 @@
 #include "mathematics/QRTMathVector.h"
 #include "outlines/EdgeTable.h"
 #include "outlines/TrianglesOfPoints.h"
+#include "primitives3d/PrimitivePieces.h"
 #include "tessellation/Decimation.h"
 #include "tessellation/MeetingNormals.h"
 
@@ -31,16 +32,15 @@ constexpr int FloatsOfPoint = 3;
 template <class Use>
 void ForEachMeshTriangle(const StripAndFanStructure& mesh, Use use)
 {
-    for (int i = 0; i < mesh.nbTriangles; ++i)
-        use(mesh.triangles[3 * i], mesh.triangles[3 * i + 1], mesh.triangles[3 * i + 2]);
-    const int* next = mesh.strips;
-    for (int i = 0; i < mesh.nbStrips; next += mesh.stripLengths[i++])
-        for (int k = 0; k + 2 < mesh.stripLengths[i]; ++k)
-            use(next[k + k % 2], next[k + 1 - k % 2], next[k + 2]);
-    next = mesh.fans;
-    for (int i = 0; i < mesh.nbFans; next += mesh.fanLengths[i++])
-        for (int k = 1; k + 1 < mesh.fanLengths[i]; ++k)
-            use(next[0], next[k], next[k + 1]);
+    const auto count = [](int value) { return static_cast<unsigned>(value); };
+    const auto lengths = [](const int* values) { return reinterpret_cast<const unsigned*>(values); };
+    const TriangleLists<int> lists{mesh.triangles,       count(mesh.nbTriangles),   mesh.fans,
+                                   count(mesh.nbFans),   lengths(mesh.fanLengths),  mesh.strips,
+                                   count(mesh.nbStrips), lengths(mesh.stripLengths)};
+    lists.ForEach([&](int a, int b, int c, int) {
+        use(a, b, c);
+        return false;
+    });
 }
 
 int CountTriangles(const StripAndFanStructure& mesh)
