@@ -51,7 +51,7 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) c
 const ShapeProgram& ShapePrograms::Get(const Variant& asked)
 {
     const Variant variant = asked.WithoutNeedless();
-    return Programs::Get(variant, [&] {
+    return _programs.Get(variant, [&] {
         Expect(variant);
         return Make(variant);
     });
@@ -85,7 +85,7 @@ bool ShapePrograms::MakeNext()
         return false;
     const Variant variant = _expected.back();
     _expected.pop_back();
-    Programs::Get(variant, [&] { return Make(variant); }); // which makes nobody expect more
+    _programs.Get(variant, [&] { return Make(variant); }); // which makes nobody expect more
     return !_expected.empty();
 }
 

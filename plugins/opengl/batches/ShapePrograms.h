@@ -65,11 +65,10 @@ public:
     bool MakeNext();
 
 private:
-    using Programs = ProgramCache<Variant, ShapeProgram>;
-
     static ShapeProgram Make(const Variant& variant);
     void Expect(const Variant& variant);
 
+    ProgramCache<Variant, ShapeProgram> _programs;
     std::vector<Variant> _expected;
 };
 

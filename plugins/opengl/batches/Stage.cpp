@@ -132,9 +132,9 @@ void Stage::Rest()
         return;
     const std::size_t wanted = 4 * std::max(std::exchange(_mostRows, 0), Few);
     if (std::max({_points.capacity(), _corners.capacity(), _tints.capacity()}) > wanted) {
-        _points = {};
-        _corners = {};
-        _tints = {};
+        _points.shrink_to_fit(); // all are empty
+        _corners.shrink_to_fit();
+        _tints.shrink_to_fit();
     }
 }
 

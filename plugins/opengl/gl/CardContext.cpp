@@ -75,7 +75,7 @@ struct CardDisplay
 
     EGLDisplay display = EGL_NO_DISPLAY;
     std::atomic<EGLContext> shared = EGL_NO_CONTEXT;
-    static inline std::atomic<std::uint32_t> generation = 0; ///< see CardContext::GetGeneration
+    std::atomic<std::uint32_t> generation = 0; ///< of what the contexts share; the card loses all of it at once
     void* native = nullptr;                    ///< the display of the window system, if it is one
 
     explicit CardDisplay(void* window)
@@ -294,8 +294,6 @@ bool CardContext::MakeCurrent()
     CardState::Note(done ? &_state : nullptr);
     if (done && !std::exchange(_hasState, true))
         CardState::Renew();
-    if (done)
-        glUseProgram(0); // what others told one meanwhile counts here once it is bound anew
 #ifndef NDEBUG
     if (done) {
         glEnable(GL_DEBUG_OUTPUT);
@@ -304,11 +302,6 @@ bool CardContext::MakeCurrent()
     }
 #endif
     return done;
-}
-
-std::uint32_t CardContext::GetGeneration()
-{
-    return CardDisplay::generation;
 }
 
 bool CardContext::IsCurrent() const

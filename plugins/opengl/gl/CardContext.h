@@ -44,8 +44,6 @@ public:
     } ///< the last MakeCurrent found: its card slept or was reset. Another one may be made
     bool IsCurrent() const;
     static void Release(); ///< … and comes back
-    /// Of what contexts share. The card loses all of it at once, and the next one begins.
-    static std::uint32_t GetGeneration();
 
     /// At its end this thread has the context again that it had before, ours or the host's.
     class Kept
@@ -109,7 +107,7 @@ private:
     void* _context = nullptr;
     DrawState _state;              ///< that it has now …
     bool _hasState = false;        ///< … or is yet to get
-    std::uint32_t _generation = 0;
+    std::uint32_t _generation = 0; ///< of all that contexts share
     bool _isLost = false;
     void* _surface = nullptr;
     std::uint64_t _window = 0; ///< of the surface, or of the one that could not be made

@@ -215,7 +215,7 @@ void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
 {
     const std::optional<std::array<float, 3>> facePlace = _painter.GetFacePlace();
     const std::uint32_t kind = facePlace ? viewKind | ProgramKind::UnderFaces | ProgramKind::OnFaces : viewKind;
-    const KnownProgram& program = Programs::Get(kind, [=] { return MakeProgram(kind); });
+    const KnownProgram& program = _programs.Get(kind, [=] { return MakeProgram(kind); });
     if (!program.program.GetName())
         return;
     if (!_round.isSent)

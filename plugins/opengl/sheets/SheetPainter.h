@@ -85,7 +85,6 @@ private:
         Program program;
         GLint page, leastOpacity, smallestReadable, textHeights, facePlace;
     };
-    using Programs = ProgramCache<std::uint32_t, KnownProgram>; ///< by what the view cuts off
     enum TextureUnit : GLint {
         Records,
         Looks,
@@ -128,6 +127,7 @@ private:
     Round _round;
     Letters _letters;
     std::size_t _mostRecords;
+    ProgramCache<std::uint32_t, KnownProgram> _programs; ///< by what the view cuts off
     GLuint _textures[OwnCount] = {}, _arrays = 0, _corners = 0;
     StreamBuffers _buffers;
 };

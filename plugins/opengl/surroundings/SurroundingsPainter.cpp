@@ -142,7 +142,7 @@ void SurroundingsPainter::Draw(const Mesh& mesh, const float toClip[16])
     const auto& pen = mesh.pen;
     const bool needsPen = mesh.shape == GL_LINES && pen.IsNeeded();
     const unsigned kind = (isTextured ? Textured : 0u) | (isReflecting ? Reflecting : 0u) | (needsPen ? Pen : 0u);
-    const KnownProgram& program = Programs::Get(kind, [=] { return MakeProgram(kind); });
+    const KnownProgram& program = _programs.Get(kind, [=] { return MakeProgram(kind); });
     if (!program.program.GetName())
         return;
     glUseProgram(program.program.GetName());

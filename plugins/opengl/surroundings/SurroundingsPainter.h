@@ -52,10 +52,10 @@ private:
         Program program;
         GLint toClip = -1, reflectionScale = -1, pen = -1, window = -1;
     };
-    using Programs = ProgramCache<unsigned, KnownProgram>;
     static KnownProgram MakeProgram(unsigned kind);
 
     enum Attribute : GLuint { Places, Colours, Coordinates, Shares };
+    ProgramCache<unsigned, KnownProgram> _programs;
     SentVertices _vertices;
 };
 
