@@ -246,7 +246,7 @@ bool QRTRoundRep::MayBeNarrow(const QRTRender& render) const
     return (MayShowLines(render) || MayBeBand(render)) && GetLevel(GetLevelCount() - 1);
 }
 
-constexpr float LeastWithLines = GetWidthOfOneLine(), LeastWithOpaqueOnes = 6; // widths
+constexpr float LeastWithLines = GetWidthOfOneLine(), LeastWithOpaqueOnes = 6, LeastWithWideOnes = 13; // widths
 
 /// In pixels of a screen, where lines round it over shaded faces would make a black bar of a thin one. Endless: elsewhere.
 float QRTRoundRep::GetWidthBetweenLines(const QRTRender& render, const QRTMathPointf& place) const
@@ -260,7 +260,7 @@ float QRTRoundRep::GetWidthBetweenLines(const QRTRender& render, const QRTMathPo
 int QRTRoundRep::GetThicknessOfLines(const QRTRender& render) const
 {
     const float width = GetWidthBetweenLines(render, GetSizingPlaces(render, GetBoundingElement()).first);
-    return width <= LeastWithLines ? 0 : width < LeastWithOpaqueOnes ? 1 : 2;
+    return width <= LeastWithLines ? 0 : width < LeastWithWideOnes ? 1 : 2;
 }
 
 /// They grow faint with its width, which may change along it.
