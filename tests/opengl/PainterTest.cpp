@@ -348,6 +348,22 @@ TEST_F(PainterTest, BuffersOfOneLargeFrameGoSoon)
     EXPECT_LT(buffers.GetFreeBytes(), Large);
 }
 
+/// Texts come by the hundred thousand, and may never come again.
+TEST_F(PainterTest, RoomOfOneLargeFrameGoesSoon)
+{
+    constexpr std::size_t Many = 1 << 20;
+    Stage& stage = painter->GetStage();
+    Shape shape;
+    stage.AddPoints(Many, shape);
+    stage.AddTints(Many, shape);
+    painter->Forget();
+    EXPECT_GE(stage.GetPoints().capacity(), Many) << "the next frame may be as large";
+    for (int pass = 0; pass < 80; ++pass)
+        painter->Rest();
+    EXPECT_LT(stage.GetPoints().capacity(), Many);
+    EXPECT_LT(stage.GetTints().capacity(), Many);
+}
+
 TEST_F(PainterTest, SavedPicturesComeBack)
 {
     for (const int samples : {0, 4}) {

@@ -315,13 +315,13 @@ static void WritePoints(const QRT3DLineGP& line, const DrawnLines* lines, const 
 }
 
 /// Its points and corners have one place, one after the other.
-template <class Write>
-Shape CardGeometry::PutLine(QRT3DLineGP& line, Shape shape, std::size_t pointCount, std::size_t cornerCount,
-                            Write write)
+template <class Owner, class Write>
+Shape CardGeometry::PutTogether(Owner* owner, Space space, Shape shape, std::size_t pointCount, std::size_t cornerCount,
+                                Write write)
 {
     Kept kept;
-    if (line.OwnsPoints()) // others may have new ones each time
-        kept = Keep(line, CornerSpace, pointCount * sizeof(ShapePoint) + cornerCount * sizeof(std::uint32_t));
+    if (owner)
+        kept = Keep(*owner, space, pointCount * sizeof(ShapePoint) + cornerCount * sizeof(std::uint32_t));
     if (!kept.page) {
         ShapePoint* const points = _painter.GetStage().AddPoints(pointCount, shape).data();
         write(points, _painter.GetStage().AddCorners(cornerCount, shape).data());
@@ -335,6 +335,12 @@ Shape CardGeometry::PutLine(QRT3DLineGP& line, Shape shape, std::size_t pointCou
     if (auto* const points = reinterpret_cast<ShapePoint*>(kept.toFill))
         write(points, reinterpret_cast<std::uint32_t*>(points + pointCount));
     return shape;
+}
+
+/// Others may have new points each time.
+static QRT3DLineGP* GetOwner(QRT3DLineGP& line)
+{
+    return line.OwnsPoints() ? &line : nullptr;
 }
 
 /// Between those of the stretches beside a point.
@@ -393,7 +399,7 @@ Shape CardGeometry::GetBand(BodyLine& line)
         }
     };
     shape.isLit = true;
-    return PutLine(line, shape, pointCount, cornerCount, write);
+    return PutTogether(GetOwner(line), CornerSpace, shape, pointCount, cornerCount, write);
 }
 
 Shape CardGeometry::GetLine(QRT3DLineGP& line)
@@ -418,10 +424,11 @@ Shape CardGeometry::GetLine(QRT3DLineGP& line)
     shape.hasColours = lines && lines->HasColors();
     if (lines)
         shape.opacity = lines->GetOpacity();
-    return PutLine(line, shape, pointCount, cornerCount, [&](ShapePoint* points, std::uint32_t* corners) {
-        WritePoints(line, lines, body, saddles, {points, pointCount});
-        JoinPoints(count, kind, getPoint, corners);
-    });
+    return PutTogether(GetOwner(line), CornerSpace, shape, pointCount, cornerCount,
+                       [&](ShapePoint* points, std::uint32_t* corners) {
+                           WritePoints(line, lines, body, saddles, {points, pointCount});
+                           JoinPoints(count, kind, getPoint, corners);
+                       });
 }
 
 Shape CardGeometry::GetLine(const float* places, std::size_t count, int dimension, int kind,
@@ -493,7 +500,6 @@ Shape CardGeometry::Unfold(QRT3DBoundingGP& primitive, const std::vector<float>&
     return shape;
 }
 
-/// Its points and corners have one place, as those of a line.
 Shape CardGeometry::GetPipe(QRT3DCurvedPipeGP& pipe)
 {
     float *spine, *rings, *start, *end, inverseRadius;
@@ -503,21 +509,12 @@ Shape CardGeometry::GetPipe(QRT3DCurvedPipeGP& pipe)
         return Unfold(pipe);
     const std::size_t pointCount = std::size_t{2} * ringCount * sides; // between two rings, and at the ends
     const std::size_t triangleCount = std::size_t{2} * sides * (ringCount - 1) + 2 * (sides - 2);
-    const Kept kept =
-        Keep(pipe, PointSpace, pointCount * sizeof(ShapePoint) + 3 * triangleCount * sizeof(std::uint32_t));
-    if (!kept.page)
-        return Unfold(pipe);
-    Shape shape;
-    shape.pointPage = shape.cornerPage = kept.page;
-    shape.kept[0] = kept.key;
-    shape.firstPoint = kept.first;
-    shape.firstCorner = (kept.first + static_cast<std::uint32_t>(pointCount)) * CornersInStep;
-    shape.count = static_cast<std::uint32_t>(3 * triangleCount);
-    if (auto* const points = reinterpret_cast<ShapePoint*>(kept.toFill))
-        WriteSurface(
-            pipe, {}, [&](std::size_t count) { return std::span(points, count); },
-            [&](std::size_t) { return reinterpret_cast<std::uint32_t*>(points + pointCount); });
-    return shape;
+    return PutTogether(&pipe, PointSpace, {}, pointCount, 3 * triangleCount,
+                       [&](ShapePoint* points, std::uint32_t* corners) {
+                           WriteSurface(
+                               pipe, {}, [=](std::size_t count) { return std::span(points, count); },
+                               [=](std::size_t) { return corners; });
+                       });
 }
 
 } // namespace QRTInternal

@@ -61,8 +61,10 @@ private:
     template <class Owner, class Write>
     void SetCorners(Shape& shape, Owner* owner, std::size_t count, Write write);
     Shape GetPoints(QRTVizVertexBuffer& points);
-    template <class Write>
-    Shape PutLine(QRT3DLineGP& line, Shape shape, std::size_t pointCount, std::size_t cornerCount, Write write);
+    /// Null: it stays nowhere.
+    template <class Owner, class Write>
+    Shape PutTogether(Owner* owner, Space space, Shape shape, std::size_t pointCount, std::size_t cornerCount,
+                      Write write);
 
     Painter& _painter;
     QRTVisGPUStorageManager& _manager;
