@@ -188,7 +188,7 @@ HRESULT QRTVisHLRClippingVolumeBy2DProfile::Visibility(QRT3DRep* rep, const QRT4
     const QRTMathPoint2D middle = project(QRTMathPoint(sphere.GetCenter()));
     const double radius = sphere.GetRadius();
     bool isInside = false, isCut = false;
-    BoxRound<QRTMathPoint2D> box;
+    QRTInternal::BoxRound<QRTMathPoint2D> box;
     QRTMathPoint2D a = project(Place(_points.back()));
     for (const QRTMathPoint2Df& point : _points) {
         const QRTMathPoint2D b = project(Place(point));
