@@ -2,6 +2,7 @@
 
 // The functions of QRTBagOfReps, for the two sources that make a 2D and a 3D bag of it.
 
+#include "basics/Prefetch.h"
 #include "foundation/AddingBag.h"
 #include "foundation/ChangeTime.h"
 #include "foundation/ChildBounds.h"
@@ -403,10 +404,13 @@ void QRTBagOfReps<Rep, Matrix>::DrawChildren(QRTRender& render, int inside)
     if (bag.IsDeepest())
         return bag.ReportRest();
     std::vector<std::uint32_t> chosen;
-    if (_children.Size() >= QRTInternal::ChildBounds<Rep>::WideFrom && render.ChooseChildren(*this, chosen)) {
+    const bool isWide = _children.Size() >= QRTInternal::ChildBounds<Rep>::WideFrom;
+    if (isWide && render.ChooseChildren(*this, chosen)) {
         for (const std::uint32_t place : chosen)
             _children[static_cast<int>(place)]->Draw(render, inside);
     } else {
+        for (int i = 0; i < _children.Size() && !isWide; ++i)
+            QRTInternal::Prefetch(_children[i], sizeof *this);
         for (int i = 0; i < _children.Size(); ++i)
             QRTInternal::VisitChild(render, *this, i, [&] { _children[i]->Draw(render, inside); });
     }

@@ -25,6 +25,17 @@ void QRTRepWeakRef::SetRep(QRTRep* rep)
         _rep->_weakReference = this;
 }
 
+void QRTRepWeakRef::Prefetch(const QRTRep& rep)
+{
+    __builtin_prefetch(rep._weakReference);
+}
+
+void QRTRepWeakRef::PrefetchRep() const
+{
+    if (_rep)
+        __builtin_prefetch(&_rep->_weakReference, 1);
+}
+
 QRTRep_WR::QRTRep_WR(QRTRep* rep) : _reference(rep ? rep->GetRepWeakRef() : nullptr) {}
 
 QRTRep_WR::QRTRep_WR(const QRTRep_WR& other) : _reference(other._reference)

@@ -14,6 +14,9 @@ public:
     virtual QRTRep* GiveRep() { return _rep; }
     void SetRep(QRTRep* rep); ///< leads all who hold this reference to another rep, which must not have one yet
 
+    static void Prefetch(const QRTRep& rep); ///< the reference that leads to it, if there is one
+    void PrefetchRep() const;                ///< for Release
+
 protected:
     friend class QRTRep;
     explicit QRTRepWeakRef(QRTRep* rep) : _rep(rep) {}

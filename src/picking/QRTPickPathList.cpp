@@ -2,12 +2,14 @@
 
 #include "basics/QRTVisMultipleSort.h"
 #include "foundation/QRTRep.h"
+#include "foundation/QRTRepWeakRef.h"
 #include "picking/ConnectedFaces.h"
 #include "picking/HitKey.h"
 #include "viewpoints/QRTViewpoint.h"
 
 #include <algorithm>
 #include <array>
+#include <span>
 #include <tuple>
 #include <vector>
 
@@ -21,6 +23,18 @@ bool CoversOthers(const QRTPickPath& path)
     constexpr float OfSurface = 2;
     const QRTViewpoint* const view = path.GetViewpoint();
     return view && (!view->Is3D() || path.GetDimension() == OfSurface);
+}
+
+/// A hit that ends leaves its part, and the parts of a large assembly lie scattered in memory.
+void FetchAhead(std::span<QRTPickPath* const> hits)
+{
+    constexpr std::size_t Reps = 16, References = 32;
+    const auto getPart = [&](std::size_t i) {
+        return i < hits.size() && hits[i] ? hits[i]->GetReps()[hits[i]->Size() - 2] : nullptr;
+    };
+    __builtin_prefetch(getPart(References));
+    if (const QRTRepWeakRef* const part = getPart(Reps))
+        part->PrefetchRep();
 }
 
 } // namespace
@@ -60,9 +74,12 @@ void QRTPickPathList::operator+=(QRTPickPath& path)
 
 void QRTPickPathList::Reset()
 {
-    for (QRTPickPath* path : _paths)
-        if (path)
-            path->Release();
+    const std::span<QRTPickPath* const> paths(_paths.begin(), _paths.end());
+    for (std::size_t i = 0; i < paths.size(); ++i) {
+        FetchAhead(paths.subspan(i));
+        if (paths[i])
+            paths[i]->Release();
+    }
     _paths.RemoveAll();
 }
 

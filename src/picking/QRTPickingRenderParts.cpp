@@ -1,4 +1,6 @@
+#include "basics/Prefetch.h"
 #include "foundation/DeepTrees.h"
+#include "foundation/QRTRepWeakRef.h"
 #include "picking/QRTPickingRender.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRTLeafBlock.h"
@@ -33,34 +35,30 @@ private:
     std::uint32_t _leaf = 0;
 };
 
-template <class Object>
-void Prefetch(const Object* object)
-{
-    constexpr std::size_t CacheLine = 64;
-    for (std::size_t i = 0; i < sizeof(Object); i += CacheLine)
-        __builtin_prefetch(reinterpret_cast<const char*>(object) + i);
-}
-
 /// Parts lie scattered in memory, all the more where an assembly stands in several places. This goes through those that will be
-/// visited, and all below them, so that the visits find them near.
+/// visited, and all below them, so that the visits find them near. What one of a level needs is asked for while that of others
+/// is on its way.
 void PrefetchParts(const QRTLeafBlock& block, const list<QRTRep>& children, std::uint32_t first, std::uint32_t end)
 {
-    constexpr std::size_t Ahead = 8;
-    std::vector<const QRT3DBagRep*> bags;
-    const auto add = [&](const QRTRep& rep) {
-        if (rep.GetMetaObject() == QRT3DBagRep::MetaObject())
-            bags.push_back(static_cast<const QRT3DBagRep*>(&rep));
-    };
+    std::vector<const QRTRep*> level, below;
     SimpleChildren simple(block, first);
     for (std::uint32_t i = first; i < end; ++i)
         if (simple.Has(i))
-            add(*children[static_cast<int>(i)]);
-    for (std::size_t i = 0; i < bags.size(); ++i) {
-        if (i + Ahead < bags.size())
-            Prefetch(bags[i + Ahead]);
-        Prefetch(bags[i]->GetMatrix());
-        for (const QRTRep* const child : *bags[i]->GetChildren())
-            add(*child);
+            level.push_back(children[static_cast<int>(i)]);
+    for (; !level.empty(); level.swap(below)) {
+        for (const QRTRep* const rep : level)
+            Prefetch(rep, sizeof(QRT3DBagRep));
+        std::erase_if(level, [](const QRTRep* rep) { return rep->GetMetaObject() != QRT3DBagRep::MetaObject(); });
+        int count = 0;
+        for (const QRTRep* const bag : level) {
+            Prefetch(static_cast<const QRT3DBagRep*>(bag)->GetMatrix(), sizeof(QRT4x4Matrix));
+            QRTRepWeakRef::Prefetch(*bag);
+            count += bag->GetChildren()->Size();
+        }
+        below.clear();
+        below.reserve(count);
+        for (const QRTRep* const bag : level)
+            below.insert(below.end(), bag->GetChildren()->begin(), bag->GetChildren()->end());
     }
 }
 
