@@ -11,7 +11,7 @@ class QRTWholeBag;
 namespace QRTInternal {
 
 /// What a bag added to a list when it was played last: steps, and frames that follow the bag's own one through the matrices
-/// in it.
+/// in it. These are looked for when the bag comes again: most bags don't while the border of the view moves over them.
 struct KeptBag
 {
     struct Node
@@ -33,6 +33,7 @@ struct KeptBag
     Frame frame;                             ///< that it stood in
     std::uint64_t frameChanges;              ///< of the list, when its frames were looked at last
 
+    bool HasNodes() const { return !nodeOfFrames.empty(); }
     /// In another stream, with the same frames at the same place: they follow the same matrices.
     bool StandsAs(const KeptBag& other) const
     {

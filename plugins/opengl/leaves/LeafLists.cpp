@@ -178,8 +178,8 @@ LeafList& LeafLists::GetList(SeenLeaves& seen)
             ++list.frameChanges;
         }
         list.bags = std::move(seen.bags);
-        for (KeptBag& bag : list.bags)
-            bag.frameChanges = 0;
+        for (KeptBag& bag : list.bags) // those inside of a bag that was skipped may stand elsewhere now
+            bag.frameChanges = bag.round == _clock.round ? list.frameChanges : 0;
         return list;
     };
     for (LeafList& list : _lists)

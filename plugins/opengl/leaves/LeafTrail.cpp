@@ -235,7 +235,7 @@ bool LeafTrail::AddAgain(const QRTWholeBag& bag, std::uint32_t stream, const Fra
     };
     if (FindPath(stream, [&](LeafList& list) { return find(list, 0) != nullptr; }) && _path.leaves == 0) {
         KeptBag* const kept = find(*_path.list, _path.step);
-        if (kept && BringUpToDate(*kept, bag, drawer) && PlaceFrames(*kept, frame)) {
+        if (kept && kept->HasNodes() && BringUpToDate(*kept, bag, drawer) && PlaceFrames(*kept, frame)) {
             _path.step = kept->endStep;
             _path.frames = kept->endFrame;
             return true;
@@ -299,8 +299,7 @@ bool LeafTrail::PlaceFrames(KeptBag& kept, const Frame& frame)
     if (sharesFirst)
         return true;
     // One that is the same as the last one before it would be shared now.
-    return _path.frames == 0 || kept.nodeOfFrames.empty() ||
-           !(list.frames[_path.frames - 1] == list.frames[kept.firstFrame]);
+    return _path.frames == 0 || !(list.frames[_path.frames - 1] == list.frames[kept.firstFrame]);
 }
 
 void LeafTrail::EndBag(const QRTWholeBag& bag, bool isComplete)
@@ -332,13 +331,14 @@ void LeafTrail::EndBag(const QRTWholeBag& bag, bool isComplete)
     const auto same = std::ranges::equal_range(seen.bags, kept, isBefore); // bags that hold nothing but each other
     const auto known = std::ranges::find(same, kept.number, &KeptBag::number);
     const bool addsOthers = HoldsAny(_replacements, kept); // than in the streams before
-    if (known != same.end() && !addsOthers && known->StandsAs(kept)) {
+    const bool comesAgain = known != same.end() && known->streams & kept.streams;
+    if (known != same.end() && !addsOthers && known->StandsAs(kept) && (known->HasNodes() || !comesAgain)) {
         known->streams |= kept.streams;
         known->round = kept.round;
         known->updates = kept.updates;
         return;
     }
-    if (!kept.FindNodes(bag, _stream, seen.frames))
+    if (comesAgain && !kept.FindNodes(bag, _stream, seen.frames))
         return;
     if (known != same.end()) {
         if (!addsOthers)
