@@ -1,5 +1,8 @@
 #pragma once
 
+#include "basics/list.h"
+
+#include <algorithm>
 #include <cstddef>
 
 namespace QRTInternal {
@@ -10,6 +13,15 @@ inline void Prefetch(const void* memory, std::size_t size)
     constexpr std::size_t CacheLine = 64;
     for (std::size_t i = 0; i < size; i += CacheLine)
         __builtin_prefetch(static_cast<const char*>(memory) + i);
+}
+
+/// Of what is visited next, each object of this size at least. Long lists aren't looked through for that.
+template <class Object>
+void PrefetchFirst(const QRTList<Object>& objects, std::size_t size)
+{
+    constexpr int Most = 64;
+    std::for_each_n(objects.begin(), std::min(objects.Size(), Most),
+                    [=](const Object* object) { Prefetch(object, size); });
 }
 
 } // namespace QRTInternal

@@ -404,13 +404,11 @@ void QRTBagOfReps<Rep, Matrix>::DrawChildren(QRTRender& render, int inside)
     if (bag.IsDeepest())
         return bag.ReportRest();
     std::vector<std::uint32_t> chosen;
-    const bool isWide = _children.Size() >= QRTInternal::ChildBounds<Rep>::WideFrom;
-    if (isWide && render.ChooseChildren(*this, chosen)) {
+    if (_children.Size() >= QRTInternal::ChildBounds<Rep>::WideFrom && render.ChooseChildren(*this, chosen)) {
         for (const std::uint32_t place : chosen)
             _children[static_cast<int>(place)]->Draw(render, inside);
     } else {
-        for (int i = 0; i < _children.Size() && !isWide; ++i)
-            QRTInternal::Prefetch(_children[i], sizeof *this);
+        QRTInternal::PrefetchFirst(_children, sizeof *this);
         for (int i = 0; i < _children.Size(); ++i)
             QRTInternal::VisitChild(render, *this, i, [&] { _children[i]->Draw(render, inside); });
     }
@@ -465,6 +463,7 @@ void QRTBagOfReps<Rep, Matrix>::UniteChildren(int space, Measure measure)
 {
     constexpr bool GrowsWhenTurned = std::is_same_v<BoundsOfBag, QRT2DBoundingBox>; // then the small ones are turned
     const auto isLeftOut = [space](const QRTRep& child) { return space && child.IsHidden(); };
+    QRTInternal::PrefetchFirst(_children, sizeof *this);
     for (QRTRep* child : _children)
         if (!isLeftOut(*child)) {
             BoundsOfBag bounds = measure(*child);

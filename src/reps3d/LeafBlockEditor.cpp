@@ -1,3 +1,4 @@
+#include "basics/Prefetch.h"
 #include "reps3d/LeafBlockBuilder.h"
 #include "reps3d/LeafBlockMeasure.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -10,6 +11,20 @@ using namespace QRTInternal;
 static bool IsFor(const QRTLeafLevels& levels, const QRT3DBoundingSphere& sphere)
 {
     return sphere.IsEmpty() || (sphere.GetCenter() == levels.center && sphere.GetRadius() == levels.radius);
+}
+
+/// What a block keeps of a leaf lies in several arrays: all of that is on its way while the child is looked at.
+static void PrefetchLeaf(const QRTLeafBlock& block, std::uint32_t leaf)
+{
+    if (leaf >= block.count)
+        return;
+    Prefetch(&block.spheres.GetFours()[leaf / 4], 1);
+    Prefetch(&block.matrices[leaf], sizeof(QRT4x4Matrix));
+    Prefetch(&block.kinds->contents[leaf], 1);
+    if (!block.looks.empty())
+        Prefetch(&block.looks[leaf], 1);
+    if (!block.materials.empty())
+        Prefetch(&block.materials[leaf], 1);
 }
 
 void QRTLeafPacker::Editor::Place(QRTLeafBlock& block, std::uint32_t leaf, const Child& child,
@@ -55,6 +70,7 @@ bool QRTLeafPacker::Editor::Move(const QRTRep& changed, std::uint32_t place)
         std::ranges::binary_search(_block.others, place, {}, &QRTLeafBlock::Other::place) ||
         changed.GetMetaObject() != QRT3DBagRep::MetaObject())
         return false;
+    PrefetchLeaf(_block, static_cast<std::uint32_t>(_next));
     _end = _block.CountBefore(place + 1); // children may have come and gone, of which another change tells
     return MoveBelow(static_cast<const QRT3DBagRep&>(changed), nullptr, false, 0) && _next == _end;
 }
@@ -74,6 +90,7 @@ bool QRTLeafPacker::Editor::MoveBelow(const QRT3DBagRep& bag, const QRT4x4Matrix
             product.multiply(*own, *matrix);
         matrix = matrix ? &product : own;
     }
+    PrefetchFirst(*bag.GetChildren(), sizeof bag);
     for (const QRTRep* const child : *bag.GetChildren()) {
         if (child->IsHidden()) { // it is looked at when it shows
             _next += CountLeaves(*child);
@@ -108,6 +125,7 @@ bool QRTLeafPacker::Editor::Take(QRTRep& changed, std::uint32_t place, bool isLo
     if (KeepOther(changed, place, isLook) || (!isLook && Move(changed, place)))
         return true;
     const std::uint32_t first = _block.CountBefore(place), end = _block.CountBefore(place + 1);
+    PrefetchLeaf(_block, first);
     const auto take = [&](const Child& child) {
         if (first == end ? child.IsPackable() : child.leafCount != end - first)
             return false;

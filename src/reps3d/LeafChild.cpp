@@ -1,5 +1,6 @@
 #include "reps3d/LeafChild.h"
 
+#include "basics/Prefetch.h"
 #include "looks/ClearPictures.h"
 #include "looks/MaterialInheritance.h"
 #include "looks/QRTGraphicMaterial.h"
@@ -150,6 +151,7 @@ bool QRTLeafPacker::Child::AddLeavesOf(const QRT3DBagRep& outer, const MaterialH
     if (outer._packer)
         _room.packers.push_back(outer._packer);
     const std::uint32_t first = leafCount;
+    PrefetchFirst(*outer.GetChildren(), sizeof outer);
     for (QRTRep* inner : *outer.GetChildren()) {
         const bool isBag = inner->GetMetaObject() == QRT3DBagRep::MetaObject();
         if (isBag && !isNew && IsAsItWas(static_cast<QRT3DBagRep&>(*inner))) {
