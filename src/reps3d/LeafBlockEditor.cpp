@@ -13,7 +13,7 @@ static bool IsFor(const QRTLeafLevels& levels, const QRT3DBoundingSphere& sphere
     return sphere.IsEmpty() || (sphere.GetCenter() == levels.center && sphere.GetRadius() == levels.radius);
 }
 
-/// What a block keeps of a leaf lies in several arrays: all of that is on its way while the child is looked at.
+/// What a block keeps of a leaf lies in several arrays: none of them waits for another one then.
 static void PrefetchLeaf(const QRTLeafBlock& block, std::uint32_t leaf)
 {
     if (leaf >= block.count)
@@ -70,7 +70,6 @@ bool QRTLeafPacker::Editor::Move(const QRTRep& changed, std::uint32_t place)
         std::ranges::binary_search(_block.others, place, {}, &QRTLeafBlock::Other::place) ||
         changed.GetMetaObject() != QRT3DBagRep::MetaObject())
         return false;
-    PrefetchLeaf(_block, static_cast<std::uint32_t>(_next));
     _end = _block.CountBefore(place + 1); // children may have come and gone, of which another change tells
     return MoveBelow(static_cast<const QRT3DBagRep&>(changed), nullptr, false, 0) && _next == _end;
 }
@@ -107,6 +106,7 @@ bool QRTLeafPacker::Editor::MoveBelow(const QRT3DBagRep& bag, const QRT4x4Matrix
 
 bool QRTLeafPacker::Editor::MoveLeaf(std::uint32_t leaf, const QRT3DRep& rep, const QRT4x4Matrix& matrix)
 {
+    PrefetchLeaf(_block, leaf);
     if (leaf >= _end || _block.IsAbsent(leaf) || _block.GetContent(leaf).levels)
         return false;
     QRT3DBoundingSphere sphere = rep.GetBoundingElement();
@@ -125,8 +125,9 @@ bool QRTLeafPacker::Editor::Take(QRTRep& changed, std::uint32_t place, bool isLo
     if (KeepOther(changed, place, isLook) || (!isLook && Move(changed, place)))
         return true;
     const std::uint32_t first = _block.CountBefore(place), end = _block.CountBefore(place + 1);
-    PrefetchLeaf(_block, first);
     const auto take = [&](const Child& child) {
+        for (const Child::Leaf& leaf : child.leaves)
+            PrefetchLeaf(_block, first + leaf.number);
         if (first == end ? child.IsPackable() : child.leafCount != end - first)
             return false;
         if (first != end && ((isLook && !TakeLook(first, child)) || !TakePlaces(first, child)))
