@@ -1,3 +1,4 @@
+#include "KeptPictures.h"
 #include "card/QRTDriver.h"
 #include "clipping/QRTVisClippingFilter.h"
 #include "files/QRTReadVrx.h"
@@ -464,13 +465,6 @@ protected:
             copy.AddChild(*Copy(*child));
         return &copy;
     }
-    /// To look at, where the environment names a folder.
-    static void Keep(const Pixels& pixels, const char* name)
-    {
-        if (const char* const folder = std::getenv("QRT_KEEP_PICTURES"))
-            QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB, const_cast<unsigned char*>(pixels.data()), QRTKeepPixels)
-                ->WriteToFile("PNG", (std::string(folder) + '/' + name + ".png").c_str());
-    }
     Pixels DrawAnew()
     {
         QRT3DBagRep* const copy = CopyChildren(*root, *new QRT3DFilterBagRep(*root));
@@ -565,11 +559,11 @@ protected:
             const Pixels expected = DrawAnew();
             const int differences = CountDifferences(drawn, expected);
             if (differences > FewPixels) {
-                Keep(drawn, "edited");
-                Keep(expected, "anew");
+                KeepPicture(drawn, Size, "edited");
+                KeepPicture(expected, Size, "anew");
                 Reduce(*root);
-                Keep(Draw(*support), "reduced");
-                Keep(DrawAnew(), "reducedanew");
+                KeepPicture(Draw(*support), Size, "reduced");
+                KeepPicture(DrawAnew(), Size, "reducedanew");
                 puts(Describe(*root).c_str());
             }
             ASSERT_LE(differences, FewPixels) << "after " << edits;

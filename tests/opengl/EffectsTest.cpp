@@ -2,6 +2,7 @@
 // that stays.
 
 #include "Boxes.h"
+#include "KeptPictures.h"
 #include "SecondProcess.h"
 #include "card/DriverEntry.h"
 #include "card/QRTDriver.h"
@@ -153,13 +154,9 @@ protected:
     std::vector<unsigned char> Draw()
     {
         support->Draw();
-        if (const char* const folder = std::getenv("QRT_KEEP_PICTURES")) { // to look at them
-            static int number = 0;
-            const std::string name = testing::UnitTest::GetInstance()->current_test_info()->name();
-            image->WriteToFile("PNG", (std::string(folder) + '/' + name + std::to_string(++number) + ".png").c_str());
-        }
-        const unsigned char* const pixels = image->GetPixelsToRead();
-        return {pixels, pixels + 3 * Width * Height};
+        const std::vector pixels(image->GetPixelsToRead(), image->GetPixelsToRead() + 3 * Width * Height);
+        KeepPicture(pixels, Width);
+        return pixels;
     }
     /// Where a point of the scene is seen.
     Colour GetColour(const QRTMathPointf& point, int right = 0, int up = 0) const

@@ -1,4 +1,5 @@
 #include "Boxes.h"
+#include "KeptPictures.h"
 #include "Sandbox.h"
 #include "plugins/Scenes.h"
 
@@ -52,18 +53,6 @@ constexpr int Size = 200;
 Pixels GetPixels(QRTPixelImage& image)
 {
     return {image.GetPixelsToRead(), image.GetPixelsToRead() + Size * Size * 3};
-}
-
-/// KEEP names a folder for the pictures.
-void KeepPicture(const std::string& name, const Pixels& pixels)
-{
-    const char* const folder = std::getenv("KEEP");
-    if (!folder || pixels.empty())
-        return;
-    std::ofstream file(std::string(folder) + "/" + name + ".ppm", std::ios::binary);
-    file << "P6 " << Size << ' ' << Size << " 255\n";
-    for (int y = Size; y-- > 0;)
-        file.write(reinterpret_cast<const char*>(&pixels[y * Size * 3]), Size * 3);
 }
 
 int CountOthers(const Pixels& a, const Pixels& b)
@@ -244,8 +233,8 @@ TEST_F(SceneFromFile, LooksAsItDid)
         for (const int mode : {int{Shading | Edges}, int{Shading}, int{Edges}, Shading | Materials,
                                Shading | Edges | Outlines | HidingFaces}) {
             const Pixels before = Draw(*scene, mode), after = Draw(*read, mode);
-            KeepPicture(std::string(name) + std::to_string(mode) + "-before", before);
-            KeepPicture(std::string(name) + std::to_string(mode) + "-after", after);
+            KeepPicture(before, Size, name + std::to_string(mode) + "-before");
+            KeepPicture(after, Size, name + std::to_string(mode) + "-after");
             constexpr int Few = 20; // of lines in one place either may be seen
             const bool isAnotherClass = mode == Edges && name == std::string("cuboid"); // with faces as wires
             EXPECT_LE(CountOthers(before, after), isAnotherClass ? 2000 : Few) << name << ", view mode " << mode;

@@ -1,4 +1,5 @@
 #include "Boxes.h"
+#include "KeptPictures.h"
 #include "Sandbox.h"
 #include "SecondProcess.h"
 #include "card/QRTDriver.h"
@@ -218,12 +219,9 @@ protected:
         }
         support->GrabPixelImage(0, 0, width, height, image.Get(), 0);
         support->UnsetContext();
-        if (const char* const folder = std::getenv("QRT_KEEP_PICTURES")) { // to look at them
-            static int number = 0;
-            const std::string name = testing::UnitTest::GetInstance()->current_test_info()->name();
-            image->WriteToFile("PNG", (std::string(folder) + '/' + name + std::to_string(++number) + ".png").c_str());
-        }
-        return {image->GetPixelsToRead(), image->GetPixelsToRead() + width * height * 3};
+        const std::vector pixels(image->GetPixelsToRead(), image->GetPixelsToRead() + width * height * 3);
+        KeepPicture(pixels, width);
+        return pixels;
     }
 
     /// Pixels that a text or mark has beside all else.
