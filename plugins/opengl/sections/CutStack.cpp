@@ -43,23 +43,9 @@ void CutStack::Push(const QRTSectionTree& tree, const WayToEye& toEye, const QRT
         const float size = std::hypot(plane[0], plane[1], plane[2]);
         for (float& value : plane)
             value = size > 0 ? value / size : 0;
-        Recognise(plane);
         cut.push_back({plane, {static_cast<float>(node.above), static_cast<float>(node.below), 0, 0}});
     }
     Join();
-}
-
-/// Groups may be cut by the same plane, each in its own frame: their cut faces lie in one place.
-void CutStack::Recognise(View::Four& plane)
-{
-    for (const View::Four& known : _known)
-        if (AreSame(plane, known) || AreSame(plane, Turn(known))) {
-            plane = AreSame(plane, known) ? known : Turn(known);
-            return;
-        }
-    constexpr std::size_t Many = 64; // cost more than they are worth
-    if (_known.size() < Many)
-        _known.push_back(plane);
 }
 
 void CutStack::Pop()
@@ -73,7 +59,6 @@ void CutStack::Pop()
 
 void CutStack::Clear()
 {
-    _known.clear();
     _cuts.clear();
     _inScene.clear();
     Join();

@@ -26,9 +26,7 @@ public:
 
 private:
     void Join();
-    void Recognise(View::Four& plane);
 
-    std::vector<View::Four> _known; ///< planes of the view so far
     std::vector<std::vector<CutNode>> _cuts;
     std::vector<QRTSectionTree> _inScene; ///< of each
     std::vector<CutNode> _nodes;
