@@ -13,8 +13,6 @@ namespace HiddenLines {
 
 using QRTInternal::EdgeTable;
 
-constexpr double LeastHeight = 1e-6; // such triangles, by height over length, have no direction
-
 float Shape::GetSag(const Side& side) const
 {
     float sag = 0;
@@ -289,11 +287,10 @@ void ShapeBuilder::FindNormals()
         const auto [a, b, c] = triangle;
         const QRTMathVector normal = GetCross(triangle);
         const double size = normal.Length();
-        const float longest = std::max({(_shape.points[a] - _shape.points[b]).SquaredLength(),
-                                        (_shape.points[b] - _shape.points[c]).SquaredLength(),
-                                        (_shape.points[c] - _shape.points[a]).SquaredLength()});
         _sizes.push_back(static_cast<float>(size));
-        _shape.normals.emplace_back(size > LeastHeight * longest ? normal / size : QRTMathVector());
+        const bool hasDirection =
+            !QRTInternal::IsSliver(_numbers[a], _numbers[b] - _numbers[a], _numbers[c] - _numbers[a]);
+        _shape.normals.emplace_back(hasDirection ? normal / size : QRTMathVector());
     }
 }
 

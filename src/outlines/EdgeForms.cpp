@@ -16,7 +16,7 @@ namespace {
 using Edge = EdgeForms::Edge;
 
 /// Two sharp edges that meet, and no other with them, are chords of a circle where they hardly bend. A longer one beside them
-/// may touch it, so the shorter one counts, and of both ends the flatter one. A bend alone is that of a bar, whose sides are flat.
+/// may touch it, so the shorter one counts, and of both ends the flatter one.
 void FindSags(std::span<Edge> edges, std::span<const QRTMathPointf> points)
 {
     constexpr float MostBent = 0.55f; // a twelfth of a circle
@@ -47,15 +47,10 @@ void FindSags(std::span<Edge> edges, std::span<const QRTMathPointf> points)
         other.Normalize();
         const QRTMathVectorf bend = way + other,
                              sag = bend * bend < MostBent * MostBent ? bend * (length / 8) : QRTMathVectorf();
-        for (Edge* const edge : both) {
-            edge->bendsOn = edge->sag && sag * *edge->sag > 0;
+        for (Edge* const edge : both)
             if (!edge->sag || sag * sag < *edge->sag * *edge->sag)
                 edge->sag = sag;
-        }
     }
-    for (const auto& [point, both] : bends)
-        if (!both[0]->bendsOn && !both[1]->bendsOn)
-            both[0]->sag = both[1]->sag = QRTMathVectorf();
 }
 
 /// Of a triangle beside an edge. Normals are as long as the triangles are large: their width times the edge.
@@ -64,41 +59,17 @@ float GetWidth(const QRTMathVectorf& way, const QRTMathVectorf& normal)
     return std::sqrt(normal * normal / (way * way));
 }
 
-/// Of hollow bodies the inner wall bends the other way, and is smaller than the outer one. Else nobody knows how triangles turn.
-bool HasInnerWall(std::span<const Edge> edges, bool doesMostTurn)
-{
-    float inner = 0, outer = 0;
-    for (const Edge& edge : edges)
-        if (edge.radius > 0) {
-            const QRTMathVectorf way = edge.GetWay();
-            (edge.isTurned == doesMostTurn ? outer : inner) += edge.width * std::sqrt(way * way);
-        }
-    return inner < outer;
-}
-
-/// The edges of a tube or wire lie on all sides of an axis that they share, those of a rounded edge on one. Normals point out of
-/// bends, and those of the inner wall to the outer one then: they turn back.
+/// The edges of a tube or wire lie on all sides of an axis that they share, those of a rounded edge on one.
 void FindTubes(std::span<Edge> edges)
 {
-    constexpr float Short = 0.25f, Alike = 0.02f; // parts of the radius
-    constexpr float Thinnest = 0.001f;            // wall, where triangles tell its sides apart
-    constexpr float Even = 0.3f;                  // of all normals: half a tube has 0.64
+    constexpr float Short = 0.25f; // parts of the radius
+    constexpr float Even = 0.3f;   // of all normals: half a tube has 0.64
     struct Round
     {
         std::array<float, 4> cell; // that holds the axis, and its size
-        QRTMathPointf axis;
-        QRTMathVectorf normal; // as long as the edge
+        QRTMathVectorf normal;     // as long as the edge
         float length;
         Edge* edge;
-
-        QRTMathVectorf GetWay() const { return edge->GetWay() * (1 / length); }
-    };
-    const auto isWithin = [](const Round& round, const Round& outer) {
-        const QRTMathVectorf aside = round.axis - outer.axis, turn = round.GetWay() ^ outer.GetWay();
-        const float radius = outer.edge->radius, most = Alike * radius;
-        const float wall = round.edge->isTurned != outer.edge->isTurned ? Thinnest * radius : most;
-        return round.edge->radius < radius - wall && std::abs(round.length - outer.length) < most &&
-               aside * aside < most * most && turn * turn < Alike * Alike; // those of balls meet in the middle too
     };
     LargeVector<Round> rounds;
     for (const float shift : {0.13f, 0.63f}) { // what a border of one grid parts lies together in the other
@@ -115,33 +86,21 @@ void FindTubes(std::span<Edge> edges)
             std::array<float, 4> cell = {0, 0, 0, size};
             for (int i = 0; i < 3; ++i)
                 cell[i] = std::floor(axis[i] / size + shift);
-            rounds.push_back({cell, axis, normal * length, length, &edge});
+            rounds.push_back({cell, normal * length, length, &edge});
         }
         std::ranges::sort(rounds, {}, [](const Round& round) { return std::tie(round.cell, round.edge); });
         for (auto from = rounds.begin(), to = from; from != rounds.end(); from = to) {
             QRTMathVectorf normals;
             float length = 0;
-            auto outer = from;
             for (; to != rounds.end() && to->cell == from->cell; ++to) {
                 normals += to->normal;
                 length += to->length;
-                if (to->edge->radius > outer->edge->radius)
-                    outer = to;
             }
-            if (normals * normals >= Even * Even * length * length)
-                continue;
-            for (; from != to; ++from) {
-                from->edge->isOfTube = true;
-                if (isWithin(*from, *outer))
-                    from->edge->wall = 1 - from->edge->radius / outer->edge->radius;
-            }
+            if (normals * normals < Even * Even * length * length)
+                for (; from != to; ++from)
+                    from->edge->isOfTube = true;
         }
     }
-    for (Edge& edge : edges)
-        if (edge.wall > Alike) { // else both walls look like one
-            edge.first = -edge.first;
-            edge.second = -edge.second;
-        }
 }
 
 /// Across a bent rod, and along short stretches of it, triangles don't tell how thick it is: the edges beside them do.
@@ -286,7 +245,6 @@ EdgeForms::EdgeForms(std::span<QRT3DBoundingGP* const> surfaces)
     FindSaddles(_edges, _saddles, _builder);
     FindTubes(_edges);
     FindBends(_edges, _builder.GetPoints());
-    _hasInnerWall = HasInnerWall(_edges, _builder.TurnsInwards());
 }
 
 } // namespace QRTInternal

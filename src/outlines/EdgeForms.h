@@ -16,8 +16,8 @@ class QRT3DBoundingGP;
 
 namespace QRTInternal {
 
-/// The edges of a body that its outline may show from somewhere, and what the surface does there: whether it bends or ends, how large
-/// it is round the edge, and how far the next wall is.
+/// The edges of a body that its outline may show from somewhere, and what the surface does there: whether it bends or ends, and how
+/// large it is round the edge.
 class EdgeForms
 {
 public:
@@ -34,12 +34,9 @@ public:
         bool isOfTube = false;
         bool hasSaddle = false;
         float bentRadius = 0;                   // of the bent tube that it runs across. 0: elsewhere
-        float wall = 0;                         // to the tube round this one, in parts of the radius. 0: there is none
         std::optional<QRTMathVectorf> sag = {}; // towards the middle of the circle that it is a chord of
-        bool bendsOn = false;                   // at its other end too, the same way
 
         QRTMathVectorf GetWay() const { return *ends[1] - *ends[0]; }
-        bool IsOfSaddle() const { return hasSaddle && wall == 0; } // normals of inner walls turn back
         bool IsSharp() const { return kind == EdgeKind::Sharp; }
         /// How far the wall of a hole lies behind its triangles, on the side with this normal.
         float GetHollow(const QRTMathVectorf& normal) const { return sag ? std::max(*sag * normal, 0.f) : 0; }
@@ -50,16 +47,11 @@ public:
     std::span<const Edge> GetEdges() const { return _edges; }
     const SaddleEdge& GetSaddle(std::size_t edge) const { return _saddles[edge]; } ///< of one that has a saddle
     bool StandsOut(const Edge& edge) const { return edge.isTurned == _builder.TurnsInwards(); }
-    bool IsOfInnerWall(const Edge& edge) const ///< of a hollow body
-    {
-        return _hasInnerWall && edge.radius > 0 && !StandsOut(edge);
-    }
 
 private:
     QRTOutlineBuilder _builder;
     Unwritten<Edge> _edges;
     Unwritten<SaddleEdge> _saddles; // of those that have one
-    bool _hasInnerWall;
 };
 
 } // namespace QRTInternal

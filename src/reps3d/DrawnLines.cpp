@@ -67,15 +67,13 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
             add(Beside{});
         if (!isShown || hollow > 0) { // where it is the outline it may lie behind what fills the hole
             const bool standsOut = edge.IsSharp() && forms.StandsOut(edge);
-            const bool isInner = forms.IsOfInnerWall(edge);
-            const bool isOfBend = edge.bentRadius > 0 && !isInner;
-            const float radius = isOfBend ? edge.bentRadius : edge.isOfTube ? edge.radius : 0;
+            const float radius = edge.isOfTube ? edge.radius : edge.bentRadius;
             const float size = radius > 0 ? radius : standsOut && hollow == 0 ? edge.width : 0;
             Beside both = MakeBeside(first * (size > 0 ? 1 / (1 + size) : 1 + hollow), second);
-            const float shift = standsOut && hollow > 0
-                                    ? (isHollowWide ? 1 : -1) * InnerWall::GetShiftOfRim(hollow, edge.width)
-                                    : InnerWall::GetShift(edge.wall);
-            both.second[0] += isOfBend ? -InnerWall::Step : shift == 0 && isInner ? InnerWall::Step : shift;
+            if (edge.bentRadius > 0)
+                both.second[0] -= InnerWall::Step;
+            else if (standsOut && hollow > 0)
+                both.second[0] += (isHollowWide ? 1 : -1) * InnerWall::GetShiftOfRim(hollow, edge.width);
             add(both);
         }
     };
@@ -89,7 +87,7 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
     ForAllStretches(edges.size(), [&](std::size_t begin, std::size_t end) {
         Counts& counts = starts[begin / LengthOfStretch];
         for (std::size_t i = begin; i < end; ++i)
-            forEachLine(edges[i], [&](const Beside&) { ++(edges[i].IsOfSaddle() ? counts.ofSaddles : counts.others); });
+            forEachLine(edges[i], [&](const Beside&) { ++(edges[i].hasSaddle ? counts.ofSaddles : counts.others); });
     });
     Counts sum;
     for (Counts& counts : starts) {
@@ -109,7 +107,7 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
         others += sum.ofSaddles;
         for (std::size_t i = begin; i < end; ++i)
             forEachLine(edges[i], [&](const Beside& both) {
-                const bool isOfSaddle = edges[i].IsOfSaddle();
+                const bool isOfSaddle = edges[i].hasSaddle;
                 const std::size_t line = isOfSaddle ? ofSaddles++ : others++;
                 if (isOfSaddle)
                     ofLines[line] = forms.GetSaddle(i);
@@ -123,7 +121,8 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
 }
 
 /// Its lines show, whatever the normals of their surfaces are. Where those are round the normals tell on which side.
-DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const void* owner, const std::array<float, 2>& opacity)
+DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const void* owner,
+                                        const std::array<float, 2>& opacity)
 {
     constexpr float Turn = 0.2f; // of the normals towards the eye, and away from it
     const float radius = builder.GetRadius();

@@ -24,7 +24,7 @@ public:
     /// outlines: the normals of the triangles on both sides, the second one folded into a square; the first one is 0 at a
     /// border, which always shows, and longer than 1 by how far the wall of a hole lies behind its triangles. Of tubes and
     /// wires it is 1 / (1 + radius) long, and 1 / (1 + width of the narrower triangle) where a sharp edge stands out. The second one
-    /// of an inner wall also tells how thick the tube is, see InnerWall.
+    /// of a rim also tells how wide the side beside it is, see InnerWall.
     struct Beside
     {
         float first[3], second[2];
@@ -46,7 +46,7 @@ public:
                                        const std::array<float, 2>& opacity = {1, 0});
 
     bool IsOutline() const { return _isOutline; }
-    bool HasColors() const { return _hasColors; }                       ///< in place of that of its look
+    bool HasColors() const { return _hasColors; } ///< in place of that of its look
     /// What holds everywhere, and what is added where the depth is 1. The second part shrinks as the depth grows.
     const std::array<float, 2>& GetOpacity() const { return _opacity; }
     std::span<const Beside> GetBeside() const { return _beside; }

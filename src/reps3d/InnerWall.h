@@ -3,20 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-/// Outlines of the inner wall of a tube tell how far the outer one is, or that it is farther than MostSteps: the first number of the
-/// folded normal, from -1 to 1, is shifted by a step for each hundredth of the radius; by one where nobody knows how far that is. See
-/// DrawnLines.
-/// Round rims of holes tell so how wide the side beside them is: as far as the wall of the hole lies behind its triangles, and twice as
-/// wide with each StepsOfTwice. Steps below 0: that side is the wall, as in a thin plate.
+/// Round rims of holes tell how wide the side beside them is, see DrawnLines: the first number of the folded normal, from -1 to 1, is
+/// shifted by steps. With one that is as wide as the wall of the hole lies behind its triangles, and twice as wide with each
+/// StepsOfTwice. Steps below 0: that side is the wall, as in a thin plate.
 /// Edges across a bent tube have one step below 0: their radius tells how thick it is, and nothing of the surface there.
 namespace QRTInternal::InnerWall {
 
-constexpr int Step = 4, StepsOfRadius = 100, MostSteps = 24, StepsOfTwice = 2;
-
-inline float GetShift(float wall) ///< in parts of the radius; 0: there is none
-{
-    return std::min(std::ceil(wall * StepsOfRadius), float{MostSteps}) * Step;
-}
+constexpr int Step = 4, StepsOfTwice = 2;
 
 inline float GetShiftOfRim(float hollow, float width) ///< 0: it has very many sides
 {

@@ -97,13 +97,6 @@ bool IsHardlyWiderThanLine()             // a rod or a bore
            && ridge.hasSize && ridge.isRound && 2 * ridge.size < WidthOfOneLine * GetPixelSize(gl_Position.w);
 }
 
-/// The tube round it hides it, or is one line itself. Its normals point to the axis, see DrawnLines.
-bool IsThinBore()
-{
-    const float MostAlike = 2;           // steps of a wall whose sides have the same normals
-    return ridge.wall > MostAlike && IsHardlyWiderThanLine();
-}
-
 /// Both sides of a rod that is hardly wider than a line lie on its axis, before what it covers.
 bool LiesOnAxis()
 {
@@ -152,16 +145,6 @@ void LieOnNextSide(float pixel)
 #endif
 
 const float Steep = 0.06;                // so little is seen of a side
-
-/// Faces step back by their slope in a pixel. So does the inner outline of a thin wall, else it shows beside the outer one.
-void StepBackWithWall(float pixel)
-{
-    const float Thin = 1.5, Farther = 6; // pixels
-    if (ridge.wall <= 0 || !ridge.isRound || ridge.wall * -ridge.hollow >= Thin * WallSteps * pixel * length(normal))
-        return;
-    float slope = sqrt(max(1 - ridge.seen * ridge.seen, 0)) / max(ridge.seen, Steep);
-    LieAt(view.projection * vec4(point.eye + Farther * slope * pixel * ridge.away, 1));
-}
 
 #ifdef Cut
 #ifndef ClipsAtCut
@@ -267,11 +250,7 @@ void PlaceOutline()
         gl_Position.z -= min(nearer, GetReachOfEnd(sight));
         return;
     }
-    bool isSeen = FindRidge(sight);
-#ifdef FaceDepths
-    isSeen = isSeen && !IsThinBore();
-#endif
-    if (!isSeen) {
+    if (!FindRidge(sight)) {
         gl_Position.z = Gone * abs(gl_Position.w);
         return;
     }
@@ -302,7 +281,6 @@ void PlaceOutline()
     point.isEdge = !ridge.isRound && ridge.hollow <= 0 ? 1 : 0; // rims of holes are chords
 #endif
     if (!isTube) {
-        StepBackWithWall(pixel);
         if (!view.areOutlinesExact && !isOnBorder)
             StepAside(sight);
         if (ridge.saddle > 0)

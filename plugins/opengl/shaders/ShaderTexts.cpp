@@ -132,7 +132,6 @@ std::string GetShaderStart(std::uint32_t kind)
     define("WidthOfOneLine", GetWidthOfOneLine());
     define("Sharp", LeastCosineOfSmooth);
     define("WallStep", InnerWall::Step);
-    define("WallSteps", InnerWall::StepsOfRadius);
     define("WallStepsOfTwice", InnerWall::StepsOfTwice);
     define("SaddleStep", ShapePoint::SaddleStep);
 
