@@ -35,8 +35,8 @@ float GetHairOfRise(vec2 rise)
 const uint FirstRise = 102u << 10;       // the exponent of the finest one, in a float without its last 13 bits
 uint PackRise(vec2 rise)
 {
-    const float Steepest = 63;
-    uvec2 bits = floatBitsToUint(clamp(rise, -Steepest, Steepest)), size = max(bits >> 13 & 0x3ffffu, FirstRise) - FirstRise;
+    const uint Steepest = 0x7fffu;
+    uvec2 bits = floatBitsToUint(rise), size = min(max(bits >> 13 & 0x3ffffu, FirstRise) - FirstRise, Steepest);
     uvec2 told = size | (bits >> 16 & 0x8000u);
     return told.x | told.y << 16;
 }

@@ -16,7 +16,7 @@ vec4 rod = vec4(0);                      // its way; 1 behind: it is so thin tha
 
 float GetShare(vec3 normal, vec3 towards)
 {
-    float ahead = dot(normal, towards), share = max(ahead, 0);
+    float ahead = dot(normal, towards), share = ahead > 0 ? ahead : 0;
 #if defined(Band) || defined(LitLine)    // the mean over the half that one sees, within 0.007
     float across = max(length(cross(rod.xyz, towards)), 1e-6);
     share = mix(share, max(0.393 * ahead + 0.25 * across + 0.143 * ahead * ahead / across, 0), rod.w);
@@ -34,9 +34,9 @@ float GetBend(vec3 normal)               // within the pixel
 float Raise(float value, float power)
 {
     const float Parts = 32;
-    float below = 1 - max(value, 0), square = below * below, fourth = square * square;
-    float part = min(power / Parts * below * (1 + below / 2 + square / 3 + 4 * fourth * fourth), 1);
-    float result = 1 - part + part * part / 2;
+    float below = 1 - (value > 0 ? value : 0), square = below * below, fourth = square * square;
+    float part = min(power / Parts * below * (1 + 0.5 * below + square * (1 / 3.0) + 4 * fourth * fourth), 1);
+    float result = 1 - part + 0.5 * part * part;
     for (int i = 0; i < 5; ++i)
         result *= result;
     return value > 0 ? result : 0;
@@ -45,8 +45,8 @@ float Raise(float value, float power)
 /// `bend`: on what bends within a pixel sharp highlights would be rows of dots.
 float GetShine(vec3 normal, vec3 towards, vec3 sight, float bend)
 {
-    float sharpness = 1 / (1 + answer.shine.a * bend);
-    float shine = sqrt(sharpness) * Raise(dot(reflect(-towards, normal), sight), sharpness * answer.shine.a);
+    float sharpness = 1 / (1 + answer.shine.a * bend), mirrored = 2 * dot(normal, towards) * dot(normal, sight) - dot(towards, sight);
+    float shine = sqrt(sharpness) * Raise(mirrored, sharpness * answer.shine.a);
 #if defined(Band) || defined(LitLine)    // a strip along it mirrors the light, and is narrower where it shines more sharply
     float across = max(length(cross(rod.xyz, towards)), 1e-6), way = max(across * dot(normal, sight), 1e-6);
     float most = max(way - dot(rod.xyz, towards) * dot(rod.xyz, sight), 0);
