@@ -1,6 +1,5 @@
 const float NoNormal = 1e-20;            // cards still tell its sign once they have divided it by distances and pixels
 const float Nowhere = -1e9;
-const float SagOfEdges = 0.08, SagOfOthers = 0.1; // see LinePoint: free curves and outlines don't keep to the triangles of a face
 
 vec3 GetSight(vec3 place)                // the way on which one sees it
 {

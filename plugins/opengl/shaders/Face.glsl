@@ -3,7 +3,7 @@
 float GetPixelDepth()                    // as deep as it is wide there
 {
 #ifdef ToldByPoints
-    return point.seen.w * gl_FragCoord.w;
+    return point.rule.w * gl_FragCoord.w;
 #else
     return view.projection[2][3] == 0 ? view.pixelDepth : abs(view.projection[3][2] / view.projection[0][0]) / view.size.x * gl_FragCoord.w;
 #endif
@@ -51,6 +51,13 @@ Face GetFace(ivec2 pixel)                // as near as highlights are
 }
 
 const float RoundingOfDepths = 4 * FinestDepth;
+
+/// Cards move corners to a grid, and curves don't keep to the triangles of a face: by parts of what it rises within a pixel.
+float GetLeeway(Face face)
+{
+    const float Sag = 0.1;
+    return RoundingOfDepths + Sag * max(abs(face.rise.x), abs(face.rise.y));
+}
 #endif
 
 #ifdef UnderFaces
@@ -61,13 +68,7 @@ struct LinePoint
     float depth;
     vec3 right, up;                      // how it goes on in the next pixels
     vec3 toSkin;                         // on which its points lie, in pixels and depth. Chords run below it
-    float sag;                           // that the triangles of its faces may have, in parts of what these rise within a pixel
 };
-
-float GetLeeway(Face face, LinePoint line)
-{
-    return RoundingOfDepths + line.sag * max(abs(face.rise.x), abs(face.rise.y));
-}
 
 /// How far the line lies behind the plane of a face whose pixel lies `way` farther. Cards go on with it up to the middle of the last
 /// pixel: past its end a steep one would come out before the face that hides it.
@@ -86,7 +87,7 @@ bool IsOnNextFace(ivec2 pixel, Face own, LinePoint line, vec2 way, inout float b
     // How far each of them lies before the other one's plane
     float ownBefore = next.depth - dot(next.rise, way) - own.depth, nextBefore = own.depth + dot(own.rise, way) - next.depth;
     float hollow = min(ownBefore, nextBefore);
-    bool isOnNext = abs(GetBehind(next, line, way)) <= GetLeeway(next, line);
+    bool isOnNext = abs(GetBehind(next, line, way)) <= GetLeeway(next);
     const float Steeper = 2.4;           // a round face turns away ever more up to its end: a circle by 2.36 times as much as before
     vec2 bend = own.rise - GetFace(pixel - ivec2(way)).rise;
     float turned = ownBefore > 0 ? Steeper * max(dot(bend, way), 0) * dot(line.aside, way) : 0;
@@ -108,7 +109,7 @@ bool IsOnNextFace(ivec2 pixel, Face own, LinePoint line, vec2 way, inout float b
 bool IsBehindFaces(ivec2 pixel, LinePoint line)
 {
     Face own = GetFace(pixel);
-    float behind = GetBehind(own, line, vec2(0)) - GetLeeway(own, line);
+    float behind = GetBehind(own, line, vec2(0)) - GetLeeway(own);
     if (behind <= 0)
         return false;
     vec2 right = vec2(line.aside.x < 0 ? -1 : 1, 0), up = vec2(0, line.aside.y < 0 ? -1 : 1);
@@ -125,13 +126,12 @@ bool IsBehindFaces(ivec2 pixel, LinePoint line)
 
 #if defined(UnderFaces) && defined(LitLine)
 /// The near side of a rod, which came nearer by a pixel.
-bool IsUnderFace(float sag)
+bool IsUnderFace()
 {
     Face face = GetFace(ivec2(gl_FragCoord.xy));
     vec2 line = vec2(view.projection[0][0], view.projection[1][1]) * point.eye.xy + view.projection[2].xy * point.eye.z + view.projection[3].xy;
     vec2 aside = (line * gl_FragCoord.w * 0.5 + 0.5) * view.size + view.origin - gl_FragCoord.xy - facePlace.xy;
-    float leeway = RoundingOfDepths + sag * max(abs(face.rise.x), abs(face.rise.y));
-    return gl_FragCoord.z + GetPixelDepth() > face.depth + dot(face.rise, aside) + leeway;
+    return gl_FragCoord.z + GetPixelDepth() > face.depth + dot(face.rise, aside) + GetLeeway(face);
 }
 #elif defined(ToldByPoints)
 float trueDepth;                         // of the line, however much nearer it comes
@@ -141,9 +141,9 @@ float trueDepth;                         // of the line, however much nearer it 
 bool IsUnderFace()
 {
     vec2 middle = gl_FragCoord.xy;
-    vec3 rule = view.depthOfPlace;
-    float nearness = 1 / (rule.z != 0 ? 1 : -point.seen.z), pixel = nearness * point.seen.w;
-    vec3 line = vec3(nearness * point.seen.xy, rule.x + rule.y * (rule.z != 0 ? point.seen.z : nearness)), here = vec3(line.xy, gl_FragCoord.z);
+    vec4 rule = point.rule;
+    float nearness = 1 / point.seen.w, pixel = nearness * rule.w;
+    vec3 line = vec3(nearness * point.seen.xy, rule.x + rule.y * nearness + rule.z * point.seen.z), here = vec3(line.xy, gl_FragCoord.z);
     vec4 beside = gl_FragCoord.w * point.beside;
     vec3 toSkin = beside.xyz;
 #ifdef LiesAside                         // which never hides it: it lies where the narrow one comes nearest to the pixel's middle
@@ -156,11 +156,8 @@ bool IsUnderFace()
     trueDepth = line.z;
 #ifdef Outline                           // the rim of a hole comes before what fills it, but no farther
     line.z = clamp(line.z, here.z, here.z + gl_FragCoord.w * point.most);
-    float sag = point.isEdge != 0 ? SagOfEdges : SagOfOthers;
-#else
-    float sag = isClosed != 0 ? SagOfEdges : SagOfOthers;
 #endif
-    return IsBehindFaces(ivec2(middle), LinePoint(line.xy - middle, line.z, dFdx(here), dFdy(here), toSkin, sag));
+    return IsBehindFaces(ivec2(middle), LinePoint(line.xy - middle, line.z, dFdx(here), dFdy(here), toSkin));
 }
 #elif defined(UnderFaces)
 #if defined(OnFaces) || defined(Pen)
@@ -219,7 +216,7 @@ vec3 GetPlaceOnCut(vec2 slope)
 float trueDepth;                         // of the line, however much nearer it comes
 
 /// Wide lines are hidden by their middle.
-bool IsUnderFace(float sag)              // curves don't keep to the triangles of their faces; in parts of what these rise
+bool IsUnderFace()
 {
     ivec2 pixel = GetPixelOfLine();
     vec2 rise = GetFace(pixel).rise;
@@ -249,7 +246,7 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     up = dFdy(here);
 #endif
     vec2 aside = place.xy * view.size + view.origin - vec2(pixel) - 0.5 - facePlace.xy;
-    return IsBehindFaces(pixel, LinePoint(aside, place.z, right, up, toSkin, sag));
+    return IsBehindFaces(pixel, LinePoint(aside, place.z, right, up, toSkin));
 }
 
 #endif

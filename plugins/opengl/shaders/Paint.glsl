@@ -325,19 +325,12 @@ void main()
         discard;
 #endif
 #ifdef UnderFaces
-#ifdef ToldByPoints
-    bool isHidden = IsUnderFace();
-#elif defined(Outline)
-    bool isHidden = IsUnderFace(point.isEdge != 0 ? SagOfEdges : SagOfOthers);
-#else
-    bool isHidden = IsUnderFace(isClosed != 0 ? SagOfEdges : SagOfOthers);
-#endif
 #ifdef BehindFaces
     const bool isWanted = true;          // what is hidden
 #else
     const bool isWanted = false;
 #endif
-    if (isHidden != isWanted)
+    if (IsUnderFace() != isWanted)
         discard;
 #ifdef Cut
     if (IsLostInCut())

@@ -21,7 +21,9 @@ void TellPixels()
     vec4 own = view.projection * vec4(point.eye, 1);
     vec3 toPixels = 0.5 * vec3(view.size, 1);
     float w = gl_Position.w, pixel = view.projection[2][3] == 0 ? view.pixelDepth : abs(view.projection[3][2] / view.projection[0][0]) / view.size.x;
-    point.seen = vec4(own.xy * toPixels.xy + (toPixels.xy + view.origin - facePlace.xy) * own.w, point.eye.z, pixel);
+    point.seen = vec4(own.xy * toPixels.xy + (toPixels.xy + view.origin - facePlace.xy) * own.w, point.eye.z, own.w);
+    vec3 depth = view.depthOfPlace;
+    point.rule = vec4(depth.x, depth.y * (1 - depth.z), depth.y * depth.z, pixel);
     point.beside = vec4(0);
 #ifdef FollowsSkin
     point.beside.xyz = point.toSkin * w;

@@ -23,7 +23,7 @@ constexpr int FirstMapUnit = 17;    ///< what lights see, see ShadowOverlay
 constexpr int ShadowBlockPlace = 1; ///< … and where that lies, beside the view's block
 
 // What texts of others begin with: names for the kind and the view's block of uniforms. The second one defines
-// IsCutOff(vec3), for a place in the eye's frame; its sampler is called `cuts`. The third one IsUnderFace(float) of UnderFaces:
+// IsCutOff(vec3), for a place in the eye's frame; its sampler is called `cuts`. The third one IsUnderFace() of UnderFaces:
 // its sampler is `faceDepths`.
 std::string GetShaderStart(std::uint32_t kind);
 std::string GetShadowText(std::size_t count); ///< GetShade, for pixels that have GetStrength and know the projection

@@ -281,7 +281,7 @@ void main()
 #ifdef UnderFaces
     bool liesInPlane = point.kind != Mark && (point.kind < ScreenLetter || point.kind == ImageInPlace);
     float depth = gl_FragCoord.z;
-    if (IsBehindFace(depth) || (liesInPlane && IsUnderFace(0.05))) // or it would shine through thin sheets
+    if (IsBehindFace(depth) || (liesInPlane && IsUnderFace())) // or it would shine through thin sheets
         discard;
     gl_FragDepth = depth;
 #endif
