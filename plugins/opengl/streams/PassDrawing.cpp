@@ -203,7 +203,7 @@ void PassDrawing::BeginGlass(Picture& picture)
 {
     _painter.Flush();
     _faces.BeginGlass(picture);
-    const Picture::Rods rods = picture.OpenRods(_quad);
+    const FadedRods::Textures rods = picture.OpenRods(_quad);
     _painter.StayBehindRods(rods.colours, rods.depths);
 }
 
