@@ -51,16 +51,20 @@ Face GetFace(ivec2 pixel)                // as near as highlights are
 }
 
 const float RoundingOfDepths = 4 * FinestDepth;
-
-/// Cards move corners to a grid, and curves don't keep to the triangles of a face: by parts of what it rises within a pixel.
-float GetLeeway(Face face)
-{
-    const float Sag = 0.1;
-    return RoundingOfDepths + Sag * max(abs(face.rise.x), abs(face.rise.y));
-}
 #endif
 
 #ifdef UnderFaces
+/// Cards move corners to a grid, and outlines don't keep to the triangles of a face: by parts of what it rises within a pixel.
+float GetLeeway(Face face)
+{
+#ifdef Outline
+    float sag = point.isEdge != 0 ? 0.08 : 0.1;
+#else
+    const float sag = 0.08;
+#endif
+    return RoundingOfDepths + sag * max(abs(face.rise.x), abs(face.rise.y));
+}
+
 /// What faces are asked for.
 struct LinePoint
 {
