@@ -54,14 +54,15 @@ const float RoundingOfDepths = 4 * FinestDepth;
 #endif
 
 #ifdef UnderFaces
-/// Cards move corners to a grid, and outlines don't keep to the triangles of a face: by parts of what it rises within a pixel.
+/// Cards move corners to a grid, and other lines than edges don't keep to the triangles of a face: by parts of what it rises within a pixel.
 float GetLeeway(Face face)
 {
 #ifdef Outline
-    float sag = point.isEdge != 0 ? 0.08 : 0.1;
+    bool isEdge = point.isEdge != 0;
 #else
-    const float sag = 0.08;
+    bool isEdge = isClosed != 0;
 #endif
+    float sag = isEdge ? 0.08 : 0.1;
     return RoundingOfDepths + sag * max(abs(face.rise.x), abs(face.rise.y));
 }
 

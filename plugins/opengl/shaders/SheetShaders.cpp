@@ -53,7 +53,9 @@ std::string GetSheetVertexShader(std::uint32_t viewKind)
 
 std::string GetSheetFragmentShader(std::uint32_t viewKind)
 {
-    return GetStart(viewKind) + Glsl::SheetPoint + Glsl::Cut + Glsl::Face + GetSymbolText() + Glsl::SheetFragment;
+    constexpr const char* LiesInFaces = "const float isClosed = 1;\n"; // as the edges of a solid do
+    return GetStart(viewKind) + Glsl::SheetPoint + Glsl::Cut + LiesInFaces + Glsl::Face + GetSymbolText() +
+           Glsl::SheetFragment;
 }
 
 } // namespace QRTInternal
