@@ -477,8 +477,8 @@ bool QRTGLRender::IsCut(const QRTLeafRun& run, std::uint32_t leaf)
     return std::ranges::binary_search(AskCutsOfLeaves(run).cut, leaf);
 }
 
-/// Without those that lie beyond the cuts. Lines are drawn where they touch one, but for edges of such solids; those of leaves that are
-/// cut may lie in the plane.
+/// Without those that lie beyond the cuts, or only touch one from there. Faces and edges come from the same leaves, so that all streams
+/// follow one list. Edges of leaves that are cut may lie in the plane.
 std::size_t QRTGLRender::DrawRestOfCuts(std::span<const QRTLeafRun> leaves)
 {
     const bool hasEdges = _drawing->HasEdgesAtCuts();
@@ -502,8 +502,7 @@ std::size_t QRTGLRender::DrawRestOfCuts(std::span<const QRTLeafRun> leaves)
         std::span<const std::uint32_t> cut;
         if (answer == QRTSectionTree::Cut) {
             const CutBlocks::Answers& answers = AskCutsOfLeaves(leaves[i]);
-            const QRTLeafRun left =
-                Choose(leaves[i], FindCommon(hasEdges ? answers.withLines : answers.left, leaves[i].chosen, common));
+            const QRTLeafRun left = Choose(leaves[i], FindCommon(answers.left, leaves[i].chosen, common));
             if (left.chosen.count > 0 && DrawSeenLeaves({&left, 1}) == 0)
                 return drawn;
             cut = answers.cut;

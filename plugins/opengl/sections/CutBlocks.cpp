@@ -26,8 +26,8 @@ void FindAnswers(const QRTLeafBlock& block, const CutBlocks::Cuts& cuts, LeafRea
                  CutBlocks::Answers& answers)
 {
     constexpr QRTSectionTree::Answer Cut = QRTSectionTree::Cut, Removed = QRTSectionTree::Removed;
-    for (std::vector<std::uint32_t>* const leaves : {&answers.cut, &answers.left, &answers.withLines})
-        leaves->clear();
+    answers.cut.clear();
+    answers.left.clear();
     const std::vector<QRTFourSpheres>& fours = block.spheres.GetFours();
     QRTSectionTree::Answer ofFour[4];
     for (std::uint32_t leaf = 0; leaf < block.count; ++leaf) {
@@ -42,15 +42,12 @@ void FindAnswers(const QRTLeafBlock& block, const CutBlocks::Cuts& cuts, LeafRea
         bool mayTouch = false;
         if (answer == Cut)
             std::tie(answer, mayTouch) = reaches.Ask(leaf);
-        if (answer == Removed)
-            continue;
-        answers.left.push_back(leaf);
         if (answer == Cut && mayTouch)
             answer = reaches.AskTouched(leaf);
         if (answer == Cut)
             answers.cut.push_back(leaf);
         if (answer != Removed)
-            answers.withLines.push_back(leaf);
+            answers.left.push_back(leaf);
     }
 }
 

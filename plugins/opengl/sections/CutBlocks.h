@@ -25,9 +25,7 @@ public:
     struct Answers // numbers of leaves, ascending
     {
         std::vector<std::uint32_t> cut;  ///< a plane goes through them
-        std::vector<std::uint32_t> left; ///< of which something is left …
-        std::vector<std::uint32_t>
-            withLines; ///< … also where a solid ends in a plane, and its edges would hang in the air
+        std::vector<std::uint32_t> left; ///< of which something is left, and more than a face in a plane
     };
 
     /// Cuts in the eye's frame, and the same ones in that of some blocks.
