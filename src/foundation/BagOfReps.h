@@ -277,9 +277,18 @@ void QRTBagOfReps<Rep, Matrix>::NoteOwnChange()
 }
 
 template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::SetLeafCount(std::uint32_t count) const
+{
+    if (count != _leafCount)
+        _newCountAt = QRTInternal::ChangeTime::GetNow();
+    _leafCount = count;
+    _isCounted = true;
+}
+
+template <class Rep, class Matrix>
 void QRTBagOfReps<Rep, Matrix>::ChildLookChanged(QRTRep&)
 {
-    _leafCount = 0;
+    _isCounted = false;
     _changedAt = QRTInternal::ChangeTime::GetNow();
     if (!_looksAreRead)
         return;

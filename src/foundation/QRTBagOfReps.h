@@ -75,8 +75,9 @@ protected:
     bool HasChangedSince(std::uint32_t time) const { return _changedAt > time; } ///< something below it did
     void NoteOwnChange();
     bool IsPassingOn() const { return _isPassingOn; } ///< its parents hear that something below it changed its look
-    std::uint32_t GetLeafCount() const { return _leafCount; }            ///< 0: nobody counted
-    void SetLeafCount(std::uint32_t count) const { _leafCount = count; } ///< of looks that are read; see above
+    std::uint32_t GetLeafCount() const { return _isCounted ? _leafCount : 0; } ///< 0: nobody counted
+    void SetLeafCount(std::uint32_t count) const;                              ///< of looks that are read; see above
+    bool HasNewCountSince(std::uint32_t time) const { return _newCountAt > time; }
 
 private:
     template <class Visit>
@@ -88,10 +89,10 @@ private:
     void UniteChildren(int space, Measure measure); ///< placed; 1: of shown ones only
 
     mutable QRTList<QRTRep> _children;
-    std::uint32_t _ownChangeAt = 0, _changedAt = 0; // see ChangeTime.h
-    mutable std::uint32_t _leafCount = 0;
+    std::uint32_t _ownChangeAt = 0, _changedAt = 0;              // see ChangeTime.h
+    mutable std::uint32_t _leafCount = 0, _newCountAt = 0;       // the last count, and when another one was found
     Matrix* _matrix = nullptr;                                   // counted
     std::unique_ptr<QRTInternal::ChildBounds<Rep>> _childBounds; // of wide bags, from the second time on mostly
     bool _wasMeasured = false, _isPassingOn = false;
-    mutable bool _looksAreRead = false;
+    mutable bool _looksAreRead = false, _isCounted = false;
 };

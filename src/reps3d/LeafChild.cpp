@@ -135,10 +135,12 @@ bool QRTLeafPacker::Child::IsAbsent(const Leaf& leaf) const
            leaf.rep->GetBoundingElement().IsEmpty();
 }
 
-/// Nothing below it changed either, nor did it come from elsewhere: its parent would have changed.
+/// Nothing below it changed either, nor did it come from elsewhere: its parent would have changed. Its leaves are where they were
+/// as long as those before them are as many.
 bool QRTLeafPacker::Child::IsAsItWas(const QRT3DBagRep& inner) const
 {
-    return !inner.HasItselfChangedSince(*_since) && !inner.HasChangedSince(*_since) && inner.GetLeafCount() > 0;
+    return !_haveMovedOn && !inner.HasItselfChangedSince(*_since) && !inner.HasChangedSince(*_since) &&
+           inner.GetLeafCount() > 0;
 }
 
 /// False: they are many, or deep below, or only a visit tells how some of them look.
@@ -179,6 +181,7 @@ bool QRTLeafPacker::Child::AddLeavesOf(const QRT3DBagRep& outer, const MaterialH
         }
     }
     outer.SetLeafCount(leafCount - first);
+    _haveMovedOn = _haveMovedOn || (_since && outer.HasNewCountSince(*_since));
     return true;
 }
 

@@ -80,4 +80,5 @@ private:
     Room& _room;
     const std::uint32_t _mostLeaves;
     const std::optional<std::uint32_t> _since;
+    bool _haveMovedOn = false; // the leaves that are still to come, since bags before them hold more or fewer now
 };

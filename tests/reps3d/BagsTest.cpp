@@ -388,6 +388,38 @@ TEST_F(Bags, BlocksOfTwoViewsKeepTheirPlacesApart)
     bag->Destroy();
 }
 
+/// As many leaves as before: those between the two stand elsewhere now, though nothing about them changed.
+TEST_F(Bags, BlocksFollowWhereOnePartGoesAndAnotherComes)
+{
+    auto* const bag = new QRT3DBagRep;
+    auto* const assembly = new QRT3DBagRep;
+    bag->AddChild(*assembly);
+    QRT3DBagRep* groups[3];
+    for (QRT3DBagRep*& group : groups) {
+        group = new QRT3DBagRep;
+        group->AddChild(*MakePart());
+        group->AddChild(*MakePart());
+        assembly->AddChild(*group);
+    }
+    const auto expectAll = [&] {
+        const QRTLeafBlock& block = bag->GetPacker().GetBlock(*bag);
+        std::vector<const void*> drawn, there;
+        for (std::uint32_t leaf = 0; leaf < block.GetCount(); ++leaf)
+            drawn.push_back(block.GetContent(leaf).pieces.at(0).primitive);
+        for (const QRT3DBagRep* const group : groups)
+            for (QRTRep* const part : *group->GetChildren())
+                there.push_back(static_cast<QRT3DCustomRep*>((*part->GetChildren())[0])->GetGP(0));
+        EXPECT_EQ(drawn, there);
+    };
+    expectAll();
+    QRTRep* const gone = (*groups[0]->GetChildren())[0];
+    groups[0]->RemoveChild(*gone);
+    gone->Destroy();
+    groups[2]->AddChild(*MakePart());
+    expectAll();
+    bag->Destroy();
+}
+
 /// None of them needs a visit of its own.
 TEST_F(Bags, PartsThatLendTheirLookStandInTheBlock)
 {
