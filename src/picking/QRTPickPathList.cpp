@@ -29,8 +29,9 @@ bool CoversOthers(const QRTPickPath& path)
 void FetchAhead(std::span<QRTPickPath* const> hits)
 {
     constexpr std::size_t Reps = 16, References = 32;
+    constexpr int FromEnd = 2; // the part holds the body, which is the last of the way, and often shared
     const auto getPart = [&](std::size_t i) {
-        return i < hits.size() && hits[i] ? hits[i]->GetReps()[hits[i]->Size() - 2] : nullptr;
+        return i < hits.size() && hits[i] ? hits[i]->GetReps()[hits[i]->Size() - FromEnd] : nullptr;
     };
     __builtin_prefetch(getPart(References));
     if (const QRTRepWeakRef* const part = getPart(Reps))

@@ -99,13 +99,15 @@ QRT3DRep* Make(const Solids& solids, bool isWhite)
     return bag;
 }
 
-/// A window with one view. It serves many pictures, since its first one takes as long as ten more.
+/// A window with one view. It serves many pictures: one for each took most of the time.
 class Desk
 {
 public:
     explicit Desk(int size)
-        : _size(size), _window(QRTRef<QRTGraphicWindow>::Take(createGraphicWindow(size, size))),
-          _view(QRTMake<QRT3DViewpoint>()), _picture(QRTMake<QRTPixelImage>(size, size, QRTPixelsRGB))
+        : _size(size),
+          _window(QRTRef<QRTGraphicWindow>::Take(createGraphicWindow(size, size))),
+          _view(QRTMake<QRT3DViewpoint>()),
+          _picture(QRTMake<QRTPixelImage>(size, size, QRTPixelsRGB))
     {
         _view->SetMain3DViewpoint(1);
         _view->AddRef();
@@ -126,7 +128,7 @@ public:
         _view->SetAngle(HalfField);
         _view->AddRep(&body);
         _window->SetViewMode(Modes[way], 1);
-        if (!_supports[way]) {      // it takes the mode that the window has now
+        if (!_supports[way]) { // it takes the mode that the window has now
             _supports[way] = QRTRef<QRTSupport>::Take(createSupport(_window.Get(), _picture.Get()));
             _supports[way]->DisableLighting(1);
         }
@@ -234,8 +236,8 @@ Result Examine(const Body& body, std::vector<Desk>& desks, const Options& option
         for (Desk& desk : desks) {
             const auto draw = [&](Way way) {
                 const Drawing drawing = desk.Draw(way == Shaded ? *white : *black, camera, way);
-                std::string name =
-                    std::string(body.name) + '.' + camera.name + '.' + std::to_string(drawing.size) + '.' + WayNames[way];
+                std::string name = std::string(body.name) + '.' + camera.name + '.' + std::to_string(drawing.size) +
+                                   '.' + WayNames[way];
                 std::ranges::replace(name, ' ', '-');
                 if (options.keep)
                     options.keep->Keep(drawing, name);
@@ -257,9 +259,10 @@ Result Examine(const Body& body, std::vector<Desk>& desks, const Options& option
 /// Several processes share the bodies, since one alone draws picture after picture. Nothing where one of them fails.
 std::vector<Result> ExamineAll(const std::vector<Body>& bodies, const Options& options)
 {
-    const std::size_t processes = std::max(1u, std::thread::hardware_concurrency());
-    void* const shared = mmap(nullptr, bodies.size() * sizeof(Result), PROT_READ | PROT_WRITE,
-                              MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+    const std::size_t processes =
+        std::min<std::size_t>(std::max(1u, std::thread::hardware_concurrency()), bodies.size());
+    void* const shared =
+        mmap(nullptr, bodies.size() * sizeof(Result), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
     if (shared == MAP_FAILED)
         return {};
     auto* const results = static_cast<Result*>(shared);
@@ -270,7 +273,7 @@ std::vector<Result> ExamineAll(const std::vector<Body>& bodies, const Options& o
             std::vector<Desk> desks(std::begin(Sizes), std::end(Sizes));
             for (std::size_t i = first; i < bodies.size(); i += processes)
                 results[i] = Examine(bodies[i], desks, options);
-            desks.clear();
+            desks.clear(); // before the driver ends
             std::exit(0);
         }
         isWhole = isWhole && process > 0;
