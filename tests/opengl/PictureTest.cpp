@@ -956,6 +956,46 @@ TEST_F(PicturesOfAViewer, ShowSignsAsTheWindowDoes)
     viewer->AddRep(scene);
 }
 
+/// The farther a letter lies from the place of its text, the more counts how exactly a face tells what it rises.
+TEST_F(PicturesOfAViewer, ShowLongSignsWholeOnTheirFace)
+{
+    constexpr int Width = 1000, Height = 100;
+    viewer->RemoveRep(scene);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    QRT3DRep* const slab = Boxes::MakeBoxByNormals(false, {20, 20, 0.5f});
+    slab->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 142, 0));
+    const OwnRep owned(slab);
+    const QRTMathPointf place(0, 0, 1);
+    const auto countRed = [&](unsigned type) {
+        auto* const sign = new QRT3DCustomRep(
+            new QRT3DAnnotationTextGP(place, QRTUnicodeString(std::string(60, 'H').c_str()), QRTAnchorBottomLeft, 0, 0),
+            Boxes::GetLook(type, 255, 0, 0));
+        sign->SetBoundingElement(QRT3DBoundingSphere(place, 10, 0));
+        const OwnRep ownedSign(sign);
+        viewer->AddRep(sign);
+        const QRTRef<QRTPixelImage> picture = Draw(Width, Height);
+        viewer->RemoveRep(sign);
+        const unsigned char* const pixels = picture->GetPixelsToRead();
+        int red = 0;
+        for (int i = 0; i < 3 * Width * Height; i += 3)
+            red += pixels[i] == 255 && pixels[i + 1] == 0;
+        return red;
+    };
+    viewer->AddRep(slab);
+    QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.SetAngle(2);
+    view.SetClippingMode(3); // as if something stood before the eye: depths are coarse
+    view.SetClippingValue(1, 1000);
+    for (int roll = 0; roll < 10; ++roll) {
+        view.Set(place - 100 * QRTMathVectorf(1, 1, -1), {1, 1, -1}, {1, 0.1f * static_cast<float>(roll), 0});
+        const int shown = countRed(QRTGraphicAttributeSet::LineType);
+        EXPECT_GT(shown, 0);
+        EXPECT_EQ(shown, countRed(QRTGraphicAttributeSet::PlainType)) << roll;
+    }
+    viewer->RemoveRep(slab);
+    viewer->AddRep(scene);
+}
+
 static QRT3DBagRep* MakePostOnSlab()
 {
     QRT3DRep* const slab = Boxes::MakeBoxByNormals(false, {4, 4, 0.25f});

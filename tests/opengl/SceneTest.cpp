@@ -245,6 +245,21 @@ protected:
         return count;
     }
 
+    /// Pixels of the part, drawn alone, that a mark has, and those that it has where nothing hides it.
+    std::pair<int, int> CountOfMark(const QRTMathPointf& place, const Pixels& part)
+    {
+        const auto count = [&](unsigned type) {
+            Add(new QRT3DMarkerGP(place.Data(), 1, QRTSymbolDisc, 1), GetLook(type, 255, 0, 0));
+            const Pixels drawn = Draw();
+            RemoveLast(1);
+            int found = 0;
+            for (std::size_t i = 0; i < drawn.size(); i += 3)
+                found += drawn[i] == 255 && drawn[i + 1] == 0 && part[i] != part[0];
+            return found;
+        };
+        return {count(Line), count(QRTGraphicAttributeSet::PlainType)};
+    }
+
     /// Pixels of blue lines as they are seen from each of these places, in both projections. The roll tilts the picture,
     /// the scale widens them.
     std::vector<int> CountBlue(std::span<const QRTMathPointf> eyes, float roll = 0, float scale = 1,
@@ -2856,21 +2871,33 @@ TEST_F(SceneTest, MarksAtTheHorizonOfARoundPartAreWholeOrHiddenByIt)
         for (const float side : {-1.f, 1.f})
             for (int behind = -16; behind <= 16; behind += 2) { // degrees
                 const double angle = horizon - behind * std::numbers::pi / 180;
-                const float place[] = {side * Radius * static_cast<float>(std::cos(angle)), 0.3f,
-                                       Radius * static_cast<float>(std::sin(angle))};
-                const auto countOnPart = [&](unsigned type) {
-                    Add(new QRT3DMarkerGP(place, 1, QRTSymbolDisc, 1), GetLook(type, 255, 0, 0));
-                    const Pixels drawn = Draw();
-                    RemoveLast(1);
-                    int count = 0;
-                    for (std::size_t i = 0; i < drawn.size(); i += 3)
-                        count += drawn[i] == 255 && part[i] != part[0];
-                    return count;
-                };
-                const int shown = countOnPart(Line), all = countOnPart(QRTGraphicAttributeSet::PlainType);
+                const QRTMathPointf place(side * Radius * static_cast<float>(std::cos(angle)), 0.3f,
+                                          Radius * static_cast<float>(std::sin(angle)));
+                const auto [shown, all] = CountOfMark(place, part);
                 EXPECT_GT(all, 0);
                 EXPECT_TRUE((shown == all && behind < Plainly) || (shown == 0 && behind > -Plainly))
                     << projection << ' ' << side << ' ' << behind << ": " << shown << " of " << all;
+            }
+    }
+}
+
+/// On the far edge of its border, which is a pixel or two thick.
+TEST_F(SceneTest, MarksOnAThinSheetAreWholeOrHiddenByIt)
+{
+    constexpr double Reach = 4, Thickness = 0.25;
+    AddGrid(1, 1, [](double along, double across) {
+        return QRTMathPoint(Reach * (2 * along - 1), Reach * (2 * across - 1), 0);
+    });
+    for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        view.SetProjectionType(projection);
+        const Pixels sheet = Draw();
+        for (double along = -0.9 * Reach; along < Reach; along += 0.1 * Reach)
+            for (const QRTMathPoint2D& border : {QRTMathPoint2D(along, Reach), QRTMathPoint2D(-Reach, along)}) {
+                const QRTMathPointf place(QRTMathPoint(border.x, border.y, -Thickness));
+                const auto [shown, all] = CountOfMark(place, sheet);
+                EXPECT_GT(all, 0);
+                EXPECT_TRUE(shown == 0 || shown == all)
+                    << projection << ' ' << border.x << ' ' << border.y << ": " << shown << " of " << all;
             }
     }
 }

@@ -4,10 +4,13 @@ uniform sampler2D glassDepths;           // of faces and glass, or unknown
 flat in vec2 standsAt;                   // see StandOnFace
 flat in vec3 ground;
 
-float GetLeeway(Face face, vec2 way)     // cards move corners to a grid in the pixel, and planes are no finer
+/// Cards move corners to a grid in the pixel. What a face rises is the difference of two depths, as coarse as these, and is kept in
+/// halves: at the end of a long text that adds up.
+float GetLeeway(Face face, vec2 way)
 {
-    const float Tilt = 0.1, Finest = 1 / 1024.0;
-    return RoundingOfDepths + (Tilt + Finest * length(way)) * max(abs(face.rise.x), abs(face.rise.y));
+    const float Tilt = 0.1, Coarse = 1 / 1024.0;
+    float steepest = max(abs(face.rise.x), abs(face.rise.y));
+    return RoundingOfDepths + Tilt * steepest + length(way) * (FinestDepth + Coarse * steepest);
 }
 
 /// How far the mark's place lies behind the plane of a face that is seen here, `way` beside it.

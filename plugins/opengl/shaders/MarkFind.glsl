@@ -28,28 +28,26 @@ vec3 FindOnPicture(vec4 place)           // the pixel and the depth
 
 const float Rounding = 0.25;             // hairs, by which planes of a round part may come before a place on it
 
-/// The face that bears a mark may begin in the next pixel. A place that lies behind its plane by rounding comes into it: else a round
+/// What bears or covers a mark may begin in the next pixel. A place that lies behind its plane by rounding comes into it: else a round
 /// part would cover the mark in some pixels and not in others.
 void StandOnFace()
 {
     const int Around = 9;                // the pixel itself comes first
     vec3 place = FindOnPicture(gl_Position);
-    float nearest = 1, behind = 0;       // hairs; depth
     standsAt = place.xy;
     ground = vec3(0);
-    for (int i = 0; i < (nearest < 1 ? 1 : Around); ++i) {
+    for (int i = 0; i < Around; ++i) {
         int pixel = (i + Around / 2) % Around;
         vec2 aside = vec2(pixel % 3 - 1, pixel / 3 - 1) * float(GetPixelOfScreen());
         Plane face = FindFace(place.xy + aside);
         float room = face.depth - dot(face.rise, aside) - place.z, hair = GetHairOfRise(face.rise);
-        bool isUnder = room < -Rounding * hair;
-        if (i == 0 && face.isKnown && isUnder)
-            ground = vec3(face.rise, -room);
-        if (face.isKnown && !isUnder && abs(room) < hair * nearest) {
-            nearest = abs(room) / hair;
-            behind = max(-room, 0);
+        if (!face.isKnown || room >= hair)
+            continue;
+        if (room >= -Rounding * hair) {
             ground = vec3(face.rise, 0);
+            gl_Position.z -= 2 * max(-room, 0) * gl_Position.w;
+            return;
         }
+        ground = vec3(face.rise, -room);
     }
-    gl_Position.z -= 2 * behind * gl_Position.w;
 }
