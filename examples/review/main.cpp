@@ -1,8 +1,8 @@
 // What engineers do with an assembly all day: look at it from all sides, take parts in hand, cut it open, draw it on paper.
 //
-//     review FOLDER [SCENE.vrx | GEARBOXES]
+//     review FOLDER [SCENE.vrx | GEARBOXES [ROUNDS]]
 //
-// It goes through all of that, with a picture of each step in the folder. Where there is a display, a window then waits for
+// It goes through all of that, with a picture of each step in the folder; once more tells what steps take in a warm program. Where there is a display, a window then waits for
 // the user: the middle button turns and moves the view, and the wheel zooms. Parts are selected by a click, or by a
 // rectangle that begins beside them, and moved by a drag; keys take the steps, as the window's title tells. ESC or closing
 // the window ends it.
@@ -125,7 +125,7 @@ void Show(const Frame& frame, QRTVizViewer& viewer, Review& review)
 int main(int argc, char** argv)
 {
     if (argc < 2) {
-        std::fprintf(stderr, "review FOLDER [SCENE.vrx | GEARBOXES]\n");
+        std::fprintf(stderr, "review FOLDER [SCENE.vrx | GEARBOXES [ROUNDS]]\n");
         return 2;
     }
     const std::string folder = argv[1], model = argc > 2 ? argv[2] : "1";
@@ -154,7 +154,7 @@ int main(int argc, char** argv)
         const bool isSeen = std::getenv("DISPLAY") != nullptr;
         const Frame frame(*viewer, isSeen);
         Review review(*viewer, assembly, folder);
-        isWell = review.Tour();
+        isWell = review.Tour(argc > 3 ? std::atoi(argv[3]) : 1);
         if (isSeen)
             Show(frame, *viewer, review);
     }

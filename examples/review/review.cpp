@@ -108,35 +108,75 @@ Review::~Review()
     RemoveCut();
 }
 
-bool Review::Tour()
+bool Review::Tour(int rounds)
 {
     auto& window = static_cast<QRTGraphicWindow&>(*_viewer.GetSupport());
     _hand = std::make_unique<QRTTestInput>(*window.GetDrawingArea());
-    bool isWell = true;
-    const auto take = [&](const char* name, const std::function<bool()>& run) {
-        const auto start = std::chrono::steady_clock::now();
-        const bool isDone = run();
-        DrawFrame();
-        const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
-        std::printf("%-12s%10.1f ms%8lu MB%s\n", name, time.count(), GetMegabytes(), isDone ? "" : "  failed");
-        std::fflush(stdout); // whoever waits wants to know
-        _workshop.DrawOutline();
-        float width, height;
-        window.GetWidthAndHeight(width, height);
-        const auto picture = QRTRef<QRTPixelImage>::Take(
-            window.GrabPixelImage(0, 0, static_cast<int>(width), static_cast<int>(height), nullptr, 0));
-        isWell &= isDone && picture && Write(*picture, _folder + "/" + name + ".png");
+    std::printf("%-12s%10s%10s%8s\n", "", "ms", "at once", "MB");
+    const auto takeWithPicture = [this](const char* name, const std::function<bool()>& run) {
+        return Take(name, run) & SavePicture(name);
     };
-    take("shown", [] { return true; });
+    bool isWell = takeWithPicture("shown", [] { return true; });
     for (const Step& step : GetSteps())
-        take(step.name, [&] { return (this->*step.run)(); });
+        isWell &= takeWithPicture(step.name, [&] { return (this->*step.run)(); });
+    while (--rounds > 0) {
+        isWell &= Take("put back", [this] { return PutBack(); });
+        for (const Step& step : GetSteps())
+            isWell &= Take(step.name, [&] { return (this->*step.run)(); });
+    }
     _hand.reset();
     return isWell;
+}
+
+bool Review::Take(const char* name, const std::function<bool()>& run)
+{
+    using Milliseconds = std::chrono::duration<double, std::milli>;
+    _longestWait = {};
+    const auto start = _lastFrame = std::chrono::steady_clock::now();
+    const bool isWell = run();
+    DrawFrame();
+    std::printf("%-12s%10.1f%10.1f%8lu%s\n", name, Milliseconds(_lastFrame - start).count(),
+                Milliseconds(_longestWait).count(), GetMegabytes(), isWell ? "" : "  failed");
+    std::fflush(stdout); // whoever waits wants to know
+    return isWell;
+}
+
+bool Review::SavePicture(const char* name)
+{
+    _workshop.DrawOutline();
+    float width, height;
+    _viewer.GetGraphicSize(&width, &height);
+    auto& window = static_cast<QRTGraphicWindow&>(*_viewer.GetSupport());
+    const auto picture = QRTRef<QRTPixelImage>::Take(
+        window.GrabPixelImage(0, 0, static_cast<int>(width), static_cast<int>(height), nullptr, 0));
+    return picture && Write(*picture, _folder + "/" + name + ".png");
+}
+
+bool Review::PutBack()
+{
+    if (_sheet)
+        ShowDrawing();
+    RemoveCut();
+    for (QRT3DBagRep* const part : _assembly.parts)
+        part->SetShowMode(0, 0);
+    return true;
 }
 
 void Review::DrawFrame()
 {
     _viewer.GetSupport()->Draw();
+    const auto now = std::chrono::steady_clock::now();
+    _longestWait = std::max(_longestWait, now - _lastFrame);
+    _lastFrame = now;
+}
+
+void Review::Wait(int ms)
+{
+    constexpr int FrameLength = 30;
+    for (; ms > 0; ms -= FrameLength) {
+        _hand->Wait(FrameLength);
+        DrawFrame();
+    }
 }
 
 // --- Looking ---------------------------------------------------------------------------------------------------------
@@ -171,7 +211,7 @@ bool Review::Fly()
     TurnAround(target, Angle);
     _viewer.AnimateViewpoint(target);
     if (_hand)
-        _hand->Wait(1000);
+        Wait(1000);
     return true;
 }
 
@@ -198,6 +238,9 @@ bool Review::ShowDrawing()
         _viewer.SetReferenceAxis(0);
     }
     _viewer.Draw();
+    DrawFrame();
+    if (_hand)
+        Wait(1000); // then the exact lines come
     return true;
 }
 
@@ -234,7 +277,8 @@ bool Review::Select()
 {
     if (_hand) {
         _hand->Click(LeftButton);
-        _hand->Wait(1000); // the next press is not a double click
+        DrawFrame();
+        Wait(1000); // the next press is not a double click
     }
     return !_workshop.GetSelection().empty();
 }
@@ -269,6 +313,7 @@ bool Review::Hide()
 {
     if (_hand) {
         PointAt(*_assembly.parts.back());
+        DrawFrame();
         Select();
     }
     const std::vector<QRT3DBagRep*> selected = _workshop.GetSelection();

@@ -4,6 +4,7 @@
 #include "system/QRTRef.h"
 #include "workshop.h"
 
+#include <chrono>
 #include <functional>
 #include <span>
 #include <string>
@@ -30,7 +31,9 @@ public:
     Review(QRTViz3DViewer& viewer, const Assembly& assembly, std::string folder); ///< the folder for what it writes
     ~Review();
 
-    bool Tour(); ///< tells what each step takes, and saves a picture after it
+    /// Tells what each step takes, how long the hand waits at most meanwhile, and the memory after it. A picture of each
+    /// step is saved in the first round; another round tells what they take once everything has been made.
+    bool Tour(int rounds);
 
 private:
     // Looking
@@ -50,7 +53,12 @@ private:
     bool Save();
     bool Print();
 
+    bool Take(const char* name, const std::function<bool()>& run);
+    bool SavePicture(const char* name);
+    bool PutBack(); ///< all as it was before the first step, but for colors and places
+
     void DrawFrame();                      ///< at once, not in a later turn of the loop
+    void Wait(int ms);                     ///< with the hand at rest
     void PointAt(const QRT3DBagRep& part); ///< with the mouse
     void PutCut(float depth);
     void RemoveCut();
@@ -62,6 +70,8 @@ private:
     Workshop _workshop;
     std::unique_ptr<QRTTestInput> _hand; // during a tour
     int _x = 0, _y = 0;                  // where it is
+    std::chrono::steady_clock::time_point _lastFrame;
+    std::chrono::steady_clock::duration _longestWait{}; // from one frame to the next
     QRTVisClippingFilter* _cut = nullptr;
     QRT2DCustomRep* _sheet = nullptr;
     int _usualView = 0; // while the sheet is shown

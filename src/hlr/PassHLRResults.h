@@ -62,8 +62,9 @@ struct QRTPassHLR::Engine
 {
     QRTHLRCullingRender lister;
     QRTInternal::LineTask task{}; // without a view: there is no engine, or no time for it
-    double patience = 0;          // in seconds
+    double patience = 0;          // that is left, in seconds
     bool mayComeBack = false;
+    bool isAtRest = false;    // the window came back by itself
     bool isHurried = false;   // it is only asked for what it knows
     double formerSeconds = 0; // that it took for the last frame
     const std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();

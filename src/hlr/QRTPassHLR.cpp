@@ -121,6 +121,8 @@ const QRTPassHLR::Result* QRTPassHLR::Compute(Engine& engine, QRT3DViewpoint& sc
     const bool isInterrupted = engine.lister.IsInterrupted();
     if (!isKnown) {
         const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+        if (!engine.isAtRest) // else whoever does something interrupts it
+            engine.patience -= seconds;
         _results.push_back(isInterrupted ? nullptr : FindLines(engine, scene, number));
         if (_results[number] && _awaited && _awaited->number == number) { // for a scene that has changed since
             _isSceneNew |= _awaited->hasFollowers;
@@ -300,10 +302,11 @@ void QRTPassHLR::Execute(QRTFrameData* frame)
     engine.lister.ListEdges(engine.task.view && engine.task.view->DrawsEdgesOfCustomReps());
     engine.patience = GetPatience(*frame);
     engine.mayComeBack = MayComeBack(*frame);
+    engine.isAtRest = engine.mayComeBack && isSceneKnown;
     if (engine.mayComeBack) // whoever does something goes first, and a window that has changed shows it soon
-        engine.lister.SetInterruption([isSceneKnown, start = std::chrono::steady_clock::now()] {
-            return isSceneKnown ? QRTMessageLoop::HasInput()
-                                : std::chrono::steady_clock::now() - start > std::chrono::duration<double>(AtOnce);
+        engine.lister.SetInterruption([isAtRest = engine.isAtRest, start = std::chrono::steady_clock::now()] {
+            return isAtRest ? QRTMessageLoop::HasInput()
+                            : std::chrono::steady_clock::now() - start > std::chrono::duration<double>(AtOnce);
         });
     const bool hasEngine = engine.task.view != nullptr;
     if (hasEngine && std::exchange(_isSceneNew, false)) {

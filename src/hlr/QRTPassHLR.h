@@ -58,7 +58,7 @@ private:
     void RecordFaces(const QRTFrameData& frame, const QRT3DViewpoint& scene, QRT3DViewpoint& faces) const;
     void RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, const Result* result, Views& shown);
 
-    static constexpr double InWindows = 2, AtOnce = 0.2; // seconds
+    static constexpr double InWindows = 2, AtOnce = 0.05; // seconds
 
     std::vector<std::unique_ptr<Result>> _results; // one for each scene of the last frame that was computed
     bool _isSceneNew = false;                      // since then

@@ -127,6 +127,12 @@ static bool TryTo(Step step)
     }
 }
 
+static std::chrono::steady_clock::time_point GetTimeAfter(double seconds)
+{
+    using Clock = std::chrono::steady_clock;
+    return Clock::now() + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(seconds));
+}
+
 QRTPassHLR::Fingerprints QRTPassHLR::GetFingerprints(QRTHLRPlaneView& view)
 {
     try {
@@ -191,6 +197,8 @@ std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::FindLines(Engine& engine, QRT3DV
         _seconds = estimate;
     else if (result = Ask(engine, scene); result || _seconds <= engine.patience)
         return result;
+    else if (!engine.isAtRest)
+        engine.patience = 0;
     if (!engine.mayComeBack)
         return nullptr;
     if (_awaited && _awaited->number == number && IsSame(_awaited->result->fingerprints.places, now.places) &&
@@ -217,7 +225,8 @@ std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Recolor(Engine& engine, QRT3DVie
     return result;
 }
 
-/// It needs the scene for a moment. Where that takes too long it goes on with the next frame.
+/// It needs the scene for a moment. Where that takes too long it goes on with the next frame, and gets more time once the window
+/// is at rest.
 void QRTPassHLR::AskInBackground(Engine& engine, const QRT3DViewpoint& scene, std::size_t number)
 {
     if (_awaited && _awaited->number != number) { // that scene comes first
@@ -235,10 +244,11 @@ void QRTPassHLR::AskInBackground(Engine& engine, const QRT3DViewpoint& scene, st
     auto result = std::make_unique<Result>(scene);
     result->fingerprints = GetFingerprints(*task.view);
     task.maker->SetAssociatedNotHandledRep(&result->others);
-    task.view->SetDeadline(std::chrono::steady_clock::now() +
-                           std::chrono::milliseconds(static_cast<int>(1000 * _secondsForCopies)));
+    const double seconds = engine.isAtRest ? _secondsForCopies : engine.patience;
+    task.view->SetDeadline(GetTimeAfter(seconds));
     if (!TryTo([&] { return task.view->LeaveScene(); })) {
-        _secondsForCopies *= 2;
+        if (engine.isAtRest)
+            _secondsForCopies *= 2;
         return;
     }
     _secondsForCopies = AtOnce;
@@ -280,7 +290,7 @@ std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Ask(Engine& engine, QRT3DViewpoi
     const auto start = std::chrono::steady_clock::now();
     const bool isWaitedFor = engine.patience < std::numeric_limits<double>::infinity();
     if (isWaitedFor)
-        task.view->SetDeadline(start + std::chrono::milliseconds(static_cast<int>(1000 * engine.patience)));
+        task.view->SetDeadline(GetTimeAfter(engine.patience));
     const bool isDone = TryTo([&] {
         std::optional<QRTVisuContextManager::Break> forOthers; // a window wouldn't wait for them afterwards
         if (!isWaitedFor)

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <malloc.h>
 #include <utility>
 
 using QRTInternal::CoverPage;
@@ -145,9 +146,26 @@ bool QRTVisPrintSupport::GeneratePicture(QRTSupport& support, QRTPixelImage* ima
     return picture == image;
 }
 
+static bool IsLarge(int width, int height)
+{
+    constexpr int Large = 2048;
+    return std::max(width, height) > Large;
+}
+
+/// What a software renderer needs for a large picture stays with the heap, unless somebody asks it to give that back.
+static void GiveBackMemory(QRTPixelImage& picture)
+{
+    int width, height;
+    picture.GetSize(width, height);
+    if (IsLarge(width, height))
+        malloc_trim(0);
+}
+
 QRTPixelImage* QRTVisPrintSupport::Draw(const QRTRef<VisSupportData>& data, float zoom, QRTPixelImage* image)
 {
     QRTPixelImage* const picture = DrawTiles(data, zoom, image);
+    if (picture)
+        GiveBackMemory(*picture);
     if (picture && _paperPixel > 0) {
         picture->SetXPixelSize(_paperPixel);
         picture->SetYPixelSize(_paperPixel);
@@ -158,10 +176,10 @@ QRTPixelImage* QRTVisPrintSupport::Draw(const QRTRef<VisSupportData>& data, floa
 /// Of tiles. The card needs some 32 bytes for a pixel of what it draws at once, the picture three. Effects look far over a tile's border.
 static int GetUsualTilingSize(const VisSupportData& data, VisSupportLayout& layout)
 {
-    constexpr int Large = 2048, Side = 800;
+    constexpr int Side = 800;
     int width, height;
     layout.GetGrabSize(width, height);
-    return std::max(width, height) > Large && !data.HasEffectsOverView() ? Side : 0;
+    return IsLarge(width, height) && !data.HasEffectsOverView() ? Side : 0;
 }
 
 QRTPixelImage* QRTVisPrintSupport::DrawTiles(const QRTRef<VisSupportData>& data, float zoom, QRTPixelImage* image) const
