@@ -29,20 +29,29 @@ float GetHairOfRise(vec2 rise)
     return 2 * float(GetPixelOfScreen()) * max(abs(rise.x), abs(rise.y)) + 1e-6;
 }
 
-/// What the depth of a face rises within a pixel, to the right and upwards: as floats of 16 bits that begin where depths are no finer.
-/// Rather too little: else the rims of thin walls have gaps.
-const uint FirstRise = 102u << 10;       // the exponent of the finest one, in a float without its last 13 bits
+/// What the depth of a face rises within a pixel, to the right and upwards: as floats of 16 bits, with 5 for the exponent. Scaled down
+/// none needs more. Rather too little: else the rims of thin walls have gaps.
+const float SmallRise = 3.944304526105059e-31; // 2^-101: then the finest depth has the least exponent
 uint PackRise(vec2 rise)
 {
-    const uint Steepest = 0x7fffu;
-    uvec2 bits = floatBitsToUint(rise), size = min(max(bits >> 13 & 0x3ffffu, FirstRise) - FirstRise, Steepest);
-    uvec2 told = size | (bits >> 16 & 0x8000u);
-    return told.x | told.y << 16;
+    uvec2 bits = floatBitsToUint(rise * SmallRise);
+    return bits.x >> 13 & 0x7fffu | bits.x >> 16 & 0x8000u | bits.y << 3 & 0x7fff0000u | bits.y & 0x80000000u;
 }
 vec2 UnpackRise(uint told)
 {
-    uvec2 both = uvec2(told, told >> 16);
-    return uintBitsToFloat(((both & 0x7fffu) + FirstRise) << 13 | (both & 0x8000u) << 16);
+    uvec2 both = uvec2(told << 16, told);
+    return uintBitsToFloat(both >> 3 & 0xfffe000u | both & 0x80000000u) / SmallRise;
+}
+
+/// Cards move corners to a grid, and other lines than edges don't keep to the triangles of a face: by parts of what it rises within a pixel.
+float GetSag(bool isEdge)
+{
+    return isEdge ? 0.08 : 0.1;
+}
+
+float GetReachOfSamples()                // from the middle of their pixel
+{
+    return view.sampleCount > 0 ? 0.5 : 0;
 }
 
 bool IsHighlight(vec3 colour)

@@ -3,7 +3,7 @@
 float GetPixelDepth()                    // as deep as it is wide there
 {
 #ifdef ToldByPoints
-    return point.rule.w * gl_FragCoord.w;
+    return point.pixelDepth * gl_FragCoord.w;
 #else
     return view.projection[2][3] == 0 ? view.pixelDepth : abs(view.projection[3][2] / view.projection[0][0]) / view.size.x * gl_FragCoord.w;
 #endif
@@ -44,25 +44,29 @@ float GetStepOfHighlights()              // see LineDepths. 0: these are none
 #endif
 }
 
-Face GetFace(ivec2 pixel)                // as near as highlights are
+Face GetFace(vec2 place)                 // of its pixel, as near as highlights are
 {
-    vec2 at = (vec2(pixel) + 0.5) * (1 / vec2(textureSize(faceDepths, 0))); // software renderers find it faster so than by its number
+    vec2 at = place * (1 / vec2(textureSize(faceDepths, 0))); // software renderers find it faster so than by its number
     return Face(textureLod(faceDepths, at, 0.0).r - GetStepOfHighlights(), UnpackRise(textureLod(facePlanes, at, 0.0).r));
+}
+Face GetFace(ivec2 pixel)
+{
+    return GetFace(vec2(pixel) + 0.5);
 }
 
 const float RoundingOfDepths = 4 * FinestDepth;
 #endif
 
 #ifdef UnderFaces
-/// Cards move corners to a grid, and other lines than edges don't keep to the triangles of a face: by parts of what it rises within a pixel.
 float GetLeeway(Face face)
 {
-#ifdef Outline
-    bool isEdge = point.isEdge != 0;
+#ifdef ToldByPoints
+    float sag = point.sag;
+#elif defined(Outline)
+    float sag = GetSag(point.isEdge != 0);
 #else
-    bool isEdge = isClosed != 0;
+    float sag = GetSag(isClosed != 0);
 #endif
-    float sag = isEdge ? 0.08 : 0.1;
     return RoundingOfDepths + sag * max(abs(face.rise.x), abs(face.rise.y));
 }
 
@@ -86,15 +90,15 @@ float GetBehind(Face face, LinePoint line, vec2 way)
 
 /// Whether a line that lies so far behind its own face shows on the one that begins `way` beside it. But in a hollow its own face goes on
 /// up to there.
-bool IsOnNextFace(ivec2 pixel, Face own, LinePoint line, vec2 way, inout float behind)
+bool IsOnNextFace(vec2 pixel, Face own, LinePoint line, vec2 way, inout float behind)
 {
-    Face next = GetFace(pixel + ivec2(way));
+    Face next = GetFace(pixel + way), last = GetFace(pixel - way);
     // How far each of them lies before the other one's plane
     float ownBefore = next.depth - dot(next.rise, way) - own.depth, nextBefore = own.depth + dot(own.rise, way) - next.depth;
     float hollow = min(ownBefore, nextBefore);
     bool isOnNext = abs(GetBehind(next, line, way)) <= GetLeeway(next);
     const float Steeper = 2.4;           // a round face turns away ever more up to its end: a circle by 2.36 times as much as before
-    vec2 bend = own.rise - GetFace(pixel - ivec2(way)).rise;
+    vec2 bend = own.rise - last.rise;
     float turned = ownBefore > 0 ? Steeper * max(dot(bend, way), 0) * dot(line.aside, way) : 0;
 #ifdef Outline
     behind -= turned;
@@ -103,15 +107,15 @@ bool IsOnNextFace(ivec2 pixel, Face own, LinePoint line, vec2 way, inout float b
 #else
     if (nextBefore < 0) {
         behind -= turned;
-        float far = GetFace(pixel - 2 * ivec2(way)).depth; // parts that are thinner than a line stay whole before it
-        isOnNext = isOnNext && far <= own.depth + 2 * max(-dot(own.rise, way), 0) + GetPixelDepth();
+        // Parts as thin as a pixel stay whole before a line
+        isOnNext = isOnNext && last.depth <= own.depth + 2 * max(-dot(own.rise, way), 0) + GetPixelDepth();
     }
 #endif
     return isOnNext && (hollow < 0 || behind <= GetPixelDepth() + turned);
 }
 
 /// Whether faces hide a line in this pixel. Loops that leave out what no pixel of a group needs would take software renderers longer.
-bool IsBehindFaces(ivec2 pixel, LinePoint line)
+bool IsBehindFaces(vec2 pixel, LinePoint line)
 {
     Face own = GetFace(pixel);
     float behind = GetBehind(own, line, vec2(0)) - GetLeeway(own);
@@ -141,28 +145,30 @@ bool IsUnderFace()
 #elif defined(ToldByPoints)
 float trueDepth;                         // of the line, however much nearer it comes
 
-/// Of a thin line. Its points have told where it is seen, how far away it lies, and how deep a pixel is wide there; how it lies to its
-/// skin, or to the next side of a thin wall; and how far cut faces stand before their place.
+/// Of a thin line. Its points have told where it is seen and how deep, from the depth of what is endlessly far; how it lies to its skin,
+/// or to the next side of a thin wall; and how far cut faces stand before their place, in depths of a pixel.
 bool IsUnderFace()
 {
     vec2 middle = gl_FragCoord.xy;
-    vec4 rule = point.rule;
-    float nearness = 1 / point.seen.w, pixel = nearness * rule.w;
-    vec3 line = vec3(nearness * point.seen.xy, rule.x + rule.y * nearness + rule.z * point.seen.z), here = vec3(line.xy, gl_FragCoord.z);
-    vec4 beside = gl_FragCoord.w * point.beside;
-    vec3 toSkin = beside.xyz;
+#ifdef Outline
+    float nearness = 1 / point.way;
+#else
+    float nearness = gl_FragCoord.w;
+#endif
+    vec3 line = nearness * point.seen + vec3(0, 0, point.lastDepth), here = vec3(line.xy, gl_FragCoord.z);
+    vec3 toSkin = gl_FragCoord.w * point.beside;
 #ifdef LiesAside                         // which never hides it: it lies where the narrow one comes nearest to the pixel's middle
     line += clamp(dot(middle - line.xy, toSkin.xy) / max(dot(toSkin.xy, toSkin.xy), 1e-9), 0, 1) * toSkin;
     toSkin = vec3(0);
 #endif
-    vec2 rise = GetFace(ivec2(middle)).rise;
-    float hair = beside.w * length(vec3(rise / pixel, 1)) + RoundingOfCuts + max(abs(rise.x), abs(rise.y)) * RiseOfCuts;
-    line.z -= beside.w > 0 ? hair : 0;
+    vec2 rise = GetFace(middle).rise;
+    float hair = point.hairOfCut * length(vec3(rise, nearness * point.pixelDepth)) + RoundingOfCuts + max(abs(rise.x), abs(rise.y)) * RiseOfCuts;
+    line.z -= point.hairOfCut > 0 ? hair : 0;
     trueDepth = line.z;
 #ifdef Outline                           // the rim of a hole comes before what fills it, but no farther
     line.z = clamp(line.z, here.z, here.z + gl_FragCoord.w * point.most);
 #endif
-    return IsBehindFaces(ivec2(middle), LinePoint(line.xy - middle, line.z, dFdx(here), dFdy(here), toSkin));
+    return IsBehindFaces(middle, LinePoint(line.xy - middle, line.z, dFdx(here), dFdy(here), toSkin));
 }
 #elif defined(UnderFaces)
 #if defined(OnFaces) || defined(Pen)
@@ -251,7 +257,7 @@ bool IsUnderFace()
     up = dFdy(here);
 #endif
     vec2 aside = place.xy * view.size + view.origin - vec2(pixel) - 0.5 - facePlace.xy;
-    return IsBehindFaces(pixel, LinePoint(aside, place.z, right, up, toSkin));
+    return IsBehindFaces(vec2(pixel) + 0.5, LinePoint(aside, place.z, right, up, toSkin));
 }
 
 #endif
@@ -261,9 +267,14 @@ bool IsUnderFace()
 float ComeBeforeFace()
 {
     const float Ahead = 1 / 32.0;        // twice as far as surfaces come that are drawn over others, see CallDrawer::SetOffset
-    Face face = GetFace(ivec2(gl_FragCoord.xy));
+#ifdef ToldByPoints
+    float ofSamples = point.reach;
+#else
+    float ofSamples = GetReachOfSamples();
+#endif
+    Face face = GetFace(gl_FragCoord.xy);
     vec2 rise = abs(face.rise);
-    float reach = (view.sampleCount > 0 ? 0.5 * (rise.x + rise.y) : 0) + Ahead * max(rise.x, rise.y); // of its samples
+    float reach = ofSamples * (rise.x + rise.y) + Ahead * max(rise.x, rise.y);
     return min(gl_FragCoord.z + min(face.depth - reach - trueDepth, 0), face.depth - reach - FinestDepth);
 }
 #endif

@@ -21,22 +21,32 @@ void TellPixels()
     vec4 own = view.projection * vec4(point.eye, 1);
     vec3 toPixels = 0.5 * vec3(view.size, 1);
     float w = gl_Position.w, pixel = view.projection[2][3] == 0 ? view.pixelDepth : abs(view.projection[3][2] / view.projection[0][0]) / view.size.x;
-    point.seen = vec4(own.xy * toPixels.xy + (toPixels.xy + view.origin - facePlace.xy) * own.w, point.eye.z, own.w);
     vec3 depth = view.depthOfPlace;
-    point.rule = vec4(depth.x, depth.y * (1 - depth.z), depth.y * depth.z, pixel);
-    point.beside = vec4(0);
+    point.seen = vec3(own.xy * toPixels.xy + (toPixels.xy + view.origin - facePlace.xy) * own.w, depth.y * mix(1, point.eye.z, depth.z));
+#ifdef Outline
+    bool isEdge = point.isEdge != 0;
+#else
+    bool isEdge = isClosed != 0;
+#endif
+    point.lastDepth = depth.x;
+    point.pixelDepth = pixel;
+    point.sag = GetSag(isEdge);
+    point.reach = GetReachOfSamples();
+    point.beside = vec3(0);
+    point.hairOfCut = 0;
 #ifdef FollowsSkin
-    point.beside.xyz = point.toSkin * w;
+    point.beside = point.toSkin * w;
 #endif
 #ifdef LiesAside
     vec4 side = view.projection * vec4(point.eye + point.aside, 1);
-    point.beside.xyz = (side.xyz / side.w - own.xyz / own.w) * toPixels * w;
+    point.beside = (side.xyz / side.w - own.xyz / own.w) * toPixels * w;
 #endif
     if (facePlace.z > 0) {               // cut faces stand before their place
         vec4 ahead = view.projection * vec4(point.eye + vec3(0, 0, GetHairOfCut(point.eye)), 1);
-        point.beside.w = 0.5 * (own.z / own.w - ahead.z / ahead.w) * w;
+        point.hairOfCut = 0.5 * (own.z / own.w - ahead.z / ahead.w) * w / pixel;
     }
 #ifdef Outline
+    point.way = own.w;
     point.most = 0.5 * (view.outlineOffset + GetHair(w, point.colour.rgb));
 #endif
     point.colour.a = max(point.colour.a * opacity, view.minOpacity);

@@ -100,9 +100,12 @@ std::string GetShaderStart(std::uint32_t kind)
     // Thin lines ask in each pixel, and software renderers read each number of the view anew there: points tell what follows from it.
     // Each four of these take 48 bytes a line
     const bool isTold = isHiddenLine && !(kind & (ProgramKind::Pen | ProgramKind::OnFaces));
-    text += isTold ? "#define ToldByPoints\n#define AskedPoint vec4 seen; vec4 beside; flat vec4 rule;" +
-                         std::string(kind & ProgramKind::Outline ? " float most;\n" : "\n")
-                   : "#define AskedPoint\n";
+    text +=
+        isTold
+            ? "#define ToldByPoints\n#define AskedPoint vec3 seen; vec3 beside; float hairOfCut; flat float lastDepth; "
+              "flat float pixelDepth; flat float sag; flat float reach;" +
+                  std::string(kind & ProgramKind::Outline ? " float way; float most;\n" : "\n")
+            : "#define AskedPoint\n";
     // Edges of what is cut may lie in a plane
     const bool tellsCut = kind & ProgramKind::Cut && kind & ProgramKind::UnderFaces;
     text += tellsCut ? "#define TellsCut\n#define CutLeaf flat uint isCut;\n" : "#define CutLeaf\n";

@@ -16,12 +16,15 @@ constexpr int LevelOfRods =
     2; // whose mean they take: nets behind each other have more wires in one place and fewer in the next
 
 const char* const CommonText = R"(
+#ifdef AreRods
+const int Level = LevelOfRods;
+#else
+const int Level = 0;
+#endif
 #ifdef Samples
 #define Texture(kind) kind##MS
-#define Fetch(picture, at, number) texelFetch(picture, at, number)
-#else                                    // software renderers look for the level of each pixel where they fetch it by its number
+#else
 #define Texture(kind) kind
-#define Fetch(picture, at, number) textureLod(picture, (vec2(at) + 0.5) / vec2(textureSize(picture, 0)), 0.0)
 const int Samples = 1;
 #endif
 uniform Texture(sampler2D) depths, colours;
@@ -46,42 +49,37 @@ float GetDepth(float way)
 /// a pixel that they really cover.
 const char* const CellText = R"(
 uniform ivec2 corner;                    // the last pixel
-uniform int areRods;                     // edges cover nothing
+
 out vec4 cell;
 
-/// The part of a pixel that rods cover.
-float GetCover(ivec3 at)
+vec2 GetPlace(int i)                     // a pixel of the cell
 {
-    float root = Fetch(colours, at.xy, at.z).a;
-    return min(root * root * float(Fetch(marks, at.xy, at.z).r & mark), 1);
+    return float(pixel) * ((gl_FragCoord.xy - 0.5) * float(CellSize) + vec2(i % CellSize, i / CellSize));
 }
-
-ivec3 GetPlace(int i)                    // a pixel of the cell, and a sample of it
-{
-    ivec2 first = ivec2(gl_FragCoord.xy) * CellSize;
-    return ivec3(min(pixel * (first + ivec2(i % CellSize, i / CellSize)), corner), i % Samples);
-}
+#ifdef Samples
+#define Fetch(picture, i) texelFetch(picture, min(ivec2(GetPlace(i)), corner), i % Samples)
+#else                                    // software renderers look for the level of each pixel where they fetch it by its number
+#define Fetch(picture, i) textureLod(picture, (GetPlace(i) + 0.5) / vec2(corner + 1), 0.0)
+#endif
 
 void main()
 {
     const int Count = CellSize * CellSize;
     int count = 0, first = 0, last = 0;
     for (int i = 0; i < Count; ++i) {
-        ivec3 at = GetPlace(i);
-        bool isLine = (Fetch(marks, at.xy, at.z).r & mark) != 0u;
+        bool isLine = (Fetch(marks, i).r & mark) != 0u;
         last = isLine ? i : last;
         first = count == 0 ? last : first;
         count += int(isLine);
     }
-    vec2 ways = vec2(0);                 // of the first and the last line: they stand for all
-    for (int i = 0; i < min(count, 2); ++i) { // software renderers leave out what no pixel of a group asks for
-        ivec3 at = GetPlace(i == 0 ? first : last);
-        ways = vec2(GetWay(Fetch(depths, at.xy, at.z).r), ways.x);
-    }
-    ways.y = count > 1 ? ways.y : ways.x;
+    vec2 ways = count == 0 ? vec2(0) : vec2(GetWay(Fetch(depths, first).r), GetWay(Fetch(depths, last).r)); // they stand for all
     float covered = 0;
-    for (int i = 0; i < (count > 0 ? Count * areRods : 0); ++i)
-        covered += GetCover(GetPlace(i));
+#ifdef AreRods                           // edges cover nothing
+    for (int i = 0; i < Count; ++i) {
+        float root = Fetch(colours, i).a;
+        covered += min(root * root * float(Fetch(marks, i).r & mark), 1);
+    }
+#endif
     cell = vec4(vec3(1, (ways.x + ways.y) / 2, dot(ways, ways) / 2) * float(count), covered) / float(Count);
 }
 )";
@@ -90,17 +88,15 @@ void main()
 /// where on it is one of them, and how much they may take.
 const char* const JudgeText = R"(
 uniform sampler2D cells;
-uniform int areRods;
 out vec4 crowd;
 void main()
 {
-    int level = LevelOfRods * areRods;
-    vec2 count = vec2(textureSize(cells, 0));
-    float own = textureLod(cells, gl_FragCoord.xy / count, float(level)).r;
+    vec2 one = 1 / vec2(textureSize(cells, 0));
+    float own = textureLod(cells, gl_FragCoord.xy * one, float(Level)).r;
     vec4 sum = vec4(0);
     vec2 squares = vec2(0);
     for (int i = 0; i < (2 * own > Most ? 16 : 0); ++i) { // the mean of four cells each: they overlap, so that it matters little where one begins
-        vec4 there = textureLod(cells, (gl_FragCoord.xy + float(1 << level) * (vec2(i % 4, i / 4) - 1.5)) / count, float(level));
+        vec4 there = textureLod(cells, (gl_FragCoord.xy + float(1 << Level) * (vec2(i % 4, i / 4) - 1.5)) * one, float(Level));
         sum += there;
         squares += there.r * there.ra;
     }
@@ -237,7 +233,7 @@ void CrowdedLines::GiveBack()
 /// With a program that is made when it is first asked for.
 void CrowdedLines::Begin(Step step, const Lines& lines)
 {
-    Program& program = _programs[lines.samples > 0][step];
+    Program& program = GetProgram(step, lines);
     if (!program.GetName()) {
         static const std::string texts[StepCount] = {CellText, JudgeText, std::string(LostText) + FadeText,
                                                      std::string(LostText) + RodText + KeepText,
@@ -247,9 +243,9 @@ void CrowdedLines::Begin(Step step, const Lines& lines)
         };
         const std::string start = "#version 330 core\n" + define("CellSize", CellSize) +
                                   define("LevelOfTiles", LevelOfTiles) + define("LevelOfRods", LevelOfRods);
-        program =
-            Program(step < Fade ? OverViewText : start + TileText, "",
-                    start + (lines.samples > 0 ? define("Samples", lines.samples) : "") + CommonText + texts[step]);
+        program = Program(step < Fade ? OverViewText : start + TileText, "",
+                          start + (lines.samples > 0 ? define("Samples", lines.samples) : "") +
+                              (lines.areRods ? define("AreRods", 1) : "") + CommonText + texts[step]);
         program.SetUnits({{"depths", Depths},
                           {"marks", Marks},
                           {"cells", CellUnit},
@@ -260,7 +256,6 @@ void CrowdedLines::Begin(Step step, const Lines& lines)
     const float cell = static_cast<float>(CellSize * lines.pixel);
     glUseProgram(program.GetName());
     glUniform1i(program.GetPlace("pixel"), lines.pixel);
-    glUniform1i(program.GetPlace("areRods"), lines.areRods);
     glUniform1ui(program.GetPlace("mark"), lines.mark);
     glUniform2fv(program.GetPlace("hair"), 1, lines.hair.data());
     glUniform2i(program.GetPlace("corner"), lines.width - 1, lines.height - 1);
@@ -309,6 +304,7 @@ void CrowdedLines::FindCrowds(const Lines& lines)
         Cells& cells = step == Count ? _cells : _crowds;
         Bind(cells);
         glBindTexture(GL_TEXTURE_2D, _cells.texture);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, lines.areRods ? GL_LINEAR_MIPMAP_NEAREST : GL_LINEAR);
         Begin(step, lines);
         glDrawArrays(GL_TRIANGLES, 0, 3);
         glBindTexture(GL_TEXTURE_2D, cells.texture);
@@ -322,7 +318,7 @@ void CrowdedLines::Draw(Step step, const Lines& lines, GLuint below, DrawState s
 {
     QRTInternal::Bind(Below, GL_TEXTURE_2D, below);
     Begin(step, lines);
-    const GLint number = _programs[lines.samples > 0][step].GetPlace("sampleNumber");
+    const GLint number = GetProgram(step, lines).GetPlace("sampleNumber");
     const int tiles = std::max(_size[0] >> LevelOfTiles, 1) * std::max(_size[1] >> LevelOfTiles, 1);
     const bool areSamplesApart = step == Fade && lines.samples > 0;
     for (int i = 0; i < (areSamplesApart ? lines.samples : 1); ++i) {

@@ -61,7 +61,9 @@ private:
     void FadeLines(const Lines& lines, GLuint below);
     static void End(const Lines& lines);
 
-    Program _programs[2][StepCount]; ///< the second ones are for several samples
+    Program& GetProgram(Step step, const Lines& lines) { return _programs[lines.samples > 0][lines.areRods][step]; }
+
+    Program _programs[2][2][StepCount]; ///< the second ones are for several samples, and for rods
     Program _opaque;
     GLuint _arrays = 0;
     Cells _cells, _crowds; ///< see CellText and JudgeText
