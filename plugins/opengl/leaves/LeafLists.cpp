@@ -189,7 +189,7 @@ LeafList& LeafLists::GetList(SeenLeaves& seen)
         SetSteps(*like, seen);
         return takeFrames(*like);
     }
-    constexpr std::size_t UsualLists = 8, MostLists = 256; // a stream that others interrupt takes several
+    constexpr std::size_t UsualLists = 8, MostLists = 4096; // a stream that others interrupt takes several
     std::size_t count = 0;
     auto oldest = _lists.end();
     for (auto list = _lists.begin(); list != _lists.end(); ++list) {
