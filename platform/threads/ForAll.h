@@ -6,7 +6,6 @@
 #include <atomic>
 #include <cstddef>
 #include <exception>
-#include <thread>
 
 namespace QRTInternal {
 
@@ -27,8 +26,7 @@ void ForAll(std::size_t count, Work work)
                 failure = std::current_exception();
         }
     };
-    const std::size_t processors = std::max(std::thread::hardware_concurrency(), 1u);
-    WorkTogether(count > 1 ? std::min(processors, count) - 1 : 0, run);
+    WorkTogether(count > 1 ? std::min(CountProcessors(), count) - 1 : 0, run);
     if (failure)
         std::rethrow_exception(failure);
 }

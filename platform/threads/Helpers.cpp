@@ -73,6 +73,12 @@ private:
 
 } // namespace
 
+std::size_t CountProcessors()
+{
+    static const std::size_t count = std::max(std::thread::hardware_concurrency(), 1u);
+    return count;
+}
+
 void WorkTogether(std::size_t others, const std::function<void()>& work)
 {
     static Helpers& helpers = *new Helpers; // its threads never end

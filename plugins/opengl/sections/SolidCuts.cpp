@@ -10,7 +10,6 @@
 #include <atomic>
 #include <bit>
 #include <cmath>
-#include <thread>
 #include <utility>
 
 namespace QRTInternal {
@@ -176,7 +175,7 @@ void SolidCuts::Find()
         ends.push_back(i + 1);
         corners = 0;
     }
-    _finders.resize(std::max(std::thread::hardware_concurrency(), 1u));
+    _finders.resize(CountProcessors());
     std::atomic<std::size_t> next = 0;
     ForAll(std::min(_finders.size(), ends.size()), [&](std::size_t number) {
         for (std::size_t some; (some = next++) < ends.size();)
