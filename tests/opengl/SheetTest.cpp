@@ -6,6 +6,7 @@
 #include "primitives2d/QRT2DArcCircleGP.h"
 #include "primitives2d/QRT2DGeometricTextGP.h"
 #include "primitives2d/QRT2DLineGP.h"
+#include "primitives2d/QRT2DMarkerGP.h"
 #include "primitives2d/QRT2DNurbsGP.h"
 #include "primitives2d/QRT2DRectangleGP.h"
 #include "renders/QRTCullingRender.h"
@@ -837,22 +838,25 @@ TEST_F(SheetTest, TextsTooSmallToReadAreAsFaintAsPrint)
         auto* const plane = new QRT2DTo3DRep(drawing, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, QRT2DTo3DRep::Fixed);
         view.AddRep(drawing);
         space.AddRep(plane);
-        std::vector<double> shares;
-        for (const bool isInSpace : {false, true})
-            for (const float height : {2.f, 1.f}) { // pixels
-                const float width = 10 * Size / height;
-                Show(-width / 2, -width / 2, width);
-                space.Set({0, 0, width}, {0, 0, -1}, {0, 1, 0});
-                views.RemoveAll();
-                views.Append(isInSpace ? static_cast<QRTViewpoint*>(&space) : &view);
-                const Pixels drawn = Draw(!isInSpace);
-                double ink = 0;
-                for (std::size_t i = 0; i < drawn.size(); i += 3)
-                    ink += 1 - drawn[i] / 255.0;
-                shares.push_back(ink / ((box[2] - box[0]) * (box[5] - box[1]) * height * height / 100));
-                EXPECT_NEAR(shares.back(), 0.19, 0.05) << c.text;
-                EXPECT_NEAR(shares.back(), shares[0], 0.01) << c.text << (isInSpace ? " in space" : "");
-            }
+        const auto getInk = [&](float height, bool isInSpace) { // of its box
+            const float width = 10 * Size / height;
+            Show(-width / 2, -width / 2, width);
+            space.Set({0, 0, width}, {0, 0, -1}, {0, 1, 0});
+            views.RemoveAll();
+            views.Append(isInSpace ? static_cast<QRTViewpoint*>(&space) : &view);
+            const Pixels drawn = Draw(!isInSpace);
+            double ink = 0;
+            for (std::size_t i = 0; i < drawn.size(); i += 3)
+                ink += 1 - drawn[i] / 255.0;
+            return ink / ((box[2] - box[0]) * (box[5] - box[1]) * height * height / 100);
+        };
+        constexpr float Readable = 6, HardlyTooSmall = 5, Small = 2, Smallest = 1; // pixels
+        const double ofSmall = getInk(Small, false);
+        EXPECT_NEAR(ofSmall, 0.19, 0.05) << c.text;
+        EXPECT_NEAR(getInk(Smallest, false), ofSmall, 0.01) << c.text;
+        EXPECT_NEAR(getInk(Small, true), ofSmall, 0.01) << c.text << " in space";
+        EXPECT_NEAR(getInk(Smallest, true), ofSmall, 0.01) << c.text << " in space";
+        EXPECT_NEAR(getInk(HardlyTooSmall, false), getInk(Readable, false), 0.08) << c.text << " fades at once";
         view.RemoveRep(drawing);
         space.RemoveRep(plane);
         plane->Destroy();
@@ -1105,8 +1109,10 @@ TEST_F(SheetTest, KeepsItsOrderOnAPlaneWithDepth)
         shapes->AddGP(new QRT2DRectangleGP(low, high, 0), ink);
         auto* const inner = new QRT2DBagRep; // a matrix of its own
         inner->SetMatrix(QRT3x3Matrix({1, 0}, {0, 1}, {5, 5}));
-        inner->AddChild(*new QRT2DCustomRep(
-            new QRT2DGeometricTextGP(place, QRTUnicodeString("0.05"), 20, 0, 4, 0, nullptr, 0, 0, 0, 1, 0, 0, 0), ink));
+        auto* const marked = new QRT2DCustomRep(
+            new QRT2DGeometricTextGP(place, QRTUnicodeString("0.05"), 20, 0, 4, 0, nullptr, 0, 0, 0, 1, 0, 0, 0), ink);
+        marked->AddGP(new QRT2DMarkerGP(place, 1, QRTSymbolDisc), ink);
+        inner->AddChild(*marked);
         auto* const drawing = new QRT2DBagRep;
         drawing->AddChild(*shapes);
         drawing->AddChild(*inner);
@@ -1443,7 +1449,7 @@ TEST_F(SheetTest, ImagesThatAdjoinHaveNoGapBetweenThem)
         }
         int gaps = 0;
         for (float width = 4; width < 40; width += 0.9f)
-            for (const float aside : {0.f, 0.13f}) {
+            for (const float aside : {0.f, 0.13f, 0.5f * width / Size}) { // at last through the middles of pixels
                 Show(10 - width / 2 + aside, 5 - width / 2, width);
                 const Pixels drawn = Draw(false);
                 const auto row = drawn.begin() + 3 * Size * (Size / 2);
@@ -1455,6 +1461,28 @@ TEST_F(SheetTest, ImagesThatAdjoinHaveNoGapBetweenThem)
             sheet->RemoveChild(*group);
             group->Destroy();
         }
+    }
+}
+
+/// Wherever between these they lie.
+TEST_F(SheetTest, ImagesAreSharpWhereTheirPixelsAreAsLargeAsThoseOfTheScreen)
+{
+    constexpr int Side = 100;
+    constexpr float Pixel = 0.3f;
+    constexpr float place[] = {0, 0};
+    const auto image = QRTMake<QRTPixelImage>(Side, Side, QRTPixelsRGB);
+    for (int i = 0; i < 3 * Side * Side; ++i)
+        image->GetPixelsToModify()[i] = i / 3 % 2 * 200;
+    image->SetXPixelSize(Pixel);
+    image->SetYPixelSize(Pixel);
+    sheet->AddChild(*new QRT2DImagePixelRep(place, image.Get(), QRT2DImagePixelGP::Averaged, 0, 0, 0));
+    view.AddRep(sheet);
+    for (const float aside : {0.f, 0.3f, 0.5f, 0.8f}) {
+        Show((aside - Side / 2) * Pixel, -Side / 2 * Pixel, Size * Pixel);
+        const Pixels drawn = Draw(false);
+        const auto row = drawn.begin() + 3 * Size * (Size / 2);
+        const std::set colours(row + 3 * (Size / 2 - 10), row + 3 * (Size / 2 + 10));
+        EXPECT_EQ(colours, (std::set<unsigned char>{0, 200})) << aside;
     }
 }
 

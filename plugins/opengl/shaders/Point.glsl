@@ -314,14 +314,13 @@ uniform int tellsWidth;                  // see CrowdedLines::BeginRods
 /// The rod may lie on a face, of which another place is seen beside its middle: IsUnderFace.
 void ComeBeforeRod()
 {
-    const float Widest = 0.72;           // radius that has no faces, in pixels
     vec3 sight = GetSight(point.eye);
-    float pixel = GetPixelSize(gl_Position.w), radius = min(GetReach(coordinates.x, sight), Widest * pixel);
+    float pixel = GetPixelSize(gl_Position.w), radius = GetReach(coordinates.x, sight);
     vec4 nearer = view.projection * vec4(point.eye - (NearSide * radius + pixel) * sight, 1);
     if (gl_Position.w > 0 && nearer.w > 0)
         gl_Position.z = max(nearer.z / nearer.w, -1) * gl_Position.w;
     if (tellsWidth != 0)
-        point.colour.a = sqrt(min(2 * GetReach(coordinates.x, sight) / pixel, 1));
+        point.colour.a = sqrt(min(2 * radius / pixel, 1));
 }
 #endif
 

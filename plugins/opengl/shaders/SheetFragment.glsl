@@ -24,8 +24,6 @@ float GetDistance(vec2 from, vec2 to, vec2 here)
         off = abs(aside.y - place * steps.y);
         reach = 0.5 - Edge;
         over = reach / abs(steps.x);
-    } else if (isSolid && width > 2.5 && result > width * 0.5 + 0.2) {
-        return NotOfLine;
     }
     return off < reach && place > -over && place < far + over ? result : NotOfLine;
 }
