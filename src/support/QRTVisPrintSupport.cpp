@@ -173,7 +173,7 @@ QRTPixelImage* QRTVisPrintSupport::Draw(const QRTRef<VisSupportData>& data, floa
     return picture;
 }
 
-/// Of tiles. The card needs some 32 bytes for a pixel of what it draws at once, the picture three. Effects look far over a tile's border.
+/// Of tiles. The card needs some 55 bytes for a pixel of what it draws at once, the picture three. Effects look far over a tile's border.
 static int GetUsualTilingSize(const VisSupportData& data, VisSupportLayout& layout)
 {
     constexpr int Side = 800;

@@ -51,7 +51,7 @@ public:
 
     /// Software renderers hold what they drew into until its context ends, or much later.
     void NoteSamples(std::size_t count) { _mostSamples = std::max(_mostSamples, count); }
-    bool MayRest() const { return _mostSamples <= (std::size_t{1} << 24); } ///< else it takes too much meanwhile
+    bool MayRest() const { return _mostSamples <= (std::size_t{1} << 23); } ///< else it takes too much meanwhile
 
     // While it is current
     void GiveBack();   ///< what has the size of the last picture: the next one may be small
