@@ -107,7 +107,8 @@ void main()
     const float Alike = 6;               // pixels
     float mean = sum.g / all, spread = sqrt(max(sum.b / all - mean * mean, Alike * Alike));
     const float Dense = 0.5;             // lines with some pixels between them stay
-    crowd = vec4(max(part - kept, 0) * smoothstep(Most, Dense, part), GetDepth(mean - 2.5 * spread), GetDepth(mean - 1.5 * spread), kept);
+    float more = max(part - kept, 0) * smoothstep(Most, Dense, part);
+    crowd = vec4(more > kept / 255 ? more : 0, GetDepth(mean - 2.5 * spread), GetDepth(mean - 1.5 * spread), kept);
 }
 )";
 
