@@ -1,11 +1,13 @@
 #include "KeptPictures.h"
 #include "card/QRTDriver.h"
 #include "clipping/QRTVisClippingFilter.h"
+#include "clipping/QRTVisLayerFilter.h"
 #include "files/QRTReadVrx.h"
 #include "files/QRTWriteVrx.h"
 #include "images/QRTPixelImage.h"
 #include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
+#include "picking/QRTPickPathList.h"
 #include "plugins/Scenes.h"
 #include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
@@ -13,25 +15,32 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
-#include "support/QRTSupport.h"
+#include "reps3d/QRT3DLodRep.h"
+#include "reps3d/QRTVizBasePathElementRep.h"
+#include "support/QRTGraphicWindow.h"
+#include "support/QRTVisPrintSupport.h"
 #include "system/As.h"
 #include "system/QRTRef.h"
 #include "tessellation/QRTSurfacicRep.h"
+#include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
+#include <map>
 #include <memory>
 #include <random>
+#include <set>
 #include <span>
 #include <string>
 #include <utility>
 #include <vector>
 
-// Assemblies that are edited at random while frames are drawn. What their windows show in the end is what a window shows
-// that never saw them before. Each run edits in the same way; with --gtest_shuffle --gtest_repeat=1000 each repetition does
+// Assemblies that are edited at random while a window and a picture show them. Both show in the end what a picture shows that
+// never saw them before, and clicks find what is seen there. Each run edits in the same way; with --gtest_shuffle --gtest_repeat=1000 each repetition does
 // so in another.
 
 using namespace QRTInternal;
@@ -46,9 +55,14 @@ class EditedScene : public testing::Test
 protected:
     EditedScene()
     {
-        view->SetMain3DViewpoint(1);
-        view->SetAngle(14);
-        support = MakeSupport();
+        window->Create(nullptr);
+        window->SetReferenceAxis(0);
+        window->SetGraduatedBackground(0);
+        window->SetBackgroundColor(0, 0, 0, 0);
+        for (View& view : views) {
+            view.camera.SetMain3DViewpoint(1);
+            view.support.ActivateSprites(1);
+        }
     }
     ~EditedScene() override
     {
@@ -59,12 +73,13 @@ protected:
     {
         if (!root)
             return;
-        view->RemoveRep(root);
+        while (!highlights.empty())
+            EndHighlight();
+        for (View& view : views)
+            view.camera.RemoveRep(root);
         std::exchange(root, nullptr)->Destroy();
-        for (QRTSurfacicRep*& body : often) {
-            shelf->RemoveChild(*body);
-            std::exchange(body, nullptr)->Destroy();
-        }
+        while (shelf->GetChildren()->Size() > 0)
+            TakeOut(*shelf, *(*shelf->GetChildren())[0]);
     }
     void Seed(unsigned scene)
     {
@@ -168,15 +183,19 @@ protected:
         return place;
     }
 
-    /// Holds a few things, most of them assemblies, down to some ten levels.
+    /// Holds a few things, most of them assemblies, down to some ten levels. Some stand in two places.
     QRT3DBagRep* MakeAssembly(int partCount, float size)
     {
         auto* const bag = new QRT3DBagRep;
+        QRT3DBagRep* former = nullptr;
         for (int left = partCount; left > 0;) {
             const int count = left < 3 ? 1 : std::min(left, 1 + UpTo(partCount / 2));
             QRT3DBagRep* const child = count == 1 ? new QRT3DBagRep : MakeAssembly(count, 0.6f * size);
             if (count == 1)
                 child->AddChild(OneIn(rarity) ? *MakeBody() : *often[static_cast<std::size_t>(UpTo(3))]);
+            else if (former && OneIn(4))
+                child->AddChild(*former);
+            former = child;
             child->SetMatrix(MakePlace(size));
             if (OneIn(4))
                 SetColour(*child);
@@ -207,6 +226,7 @@ protected:
     void Fill(const Kind& kind)
     {
         isClosed = kind.isClosed;
+        isFewParts = kind.partCount < 100;
         rarity = kind.partCount < 1000 ? 3 : 300;
         for (QRTSurfacicRep*& body : often) {
             body = MakeBody(true);
@@ -220,14 +240,18 @@ protected:
             group->SetMatrix(MakePlace(12));
             root->AddChild(*group);
         }
-        view->AddRep(root);
         if (isClosed)
             Cut();
         const QRT3DBoundingSphere& all = root->GetBoundingElement();
         const float distance = 3 * all.GetRadius(); // some of it reaches beyond the picture
-        view->Set(all.GetCenter() + QRTMathVectorf(0, -0.8f, 0.6f) * distance, QRTMathDirectionf(0, 0.8f, -0.6f),
-                  QRTMathDirectionf(0, 0, 1));
-        view->SetFocus(distance);
+        for (View& view : views) {
+            view.camera.AddRep(root);
+            view.camera.Set(all.GetCenter() + QRTMathVectorf(0, -0.8f, 0.6f) * distance,
+                            QRTMathDirectionf(0, 0.8f, -0.6f), QRTMathDirectionf(0, 0, 1));
+            view.camera.SetFocus(distance);
+            view.camera.SetAngle(14);
+            SetViewMode(view, QRTViewMode::Shading | QRTViewMode::Edges);
+        }
     }
 
     // ---- Edits
@@ -289,7 +313,8 @@ protected:
                  for (int i = 0; i < 50; ++i)
                      scene.ChooseFrom(chosen.bags)->SetMatrix(scene.MakePlace(2));
              }},
-            {"view", [](Scene& scene, Chosen&) { scene.view->SetAngle(5 + 3 * static_cast<float>(scene.UpTo(4))); }},
+            {"view", [](Scene& scene,
+                        Chosen&) { scene.ChooseView().camera.SetAngle(5 + 3 * static_cast<float>(scene.UpTo(4))); }},
             {"section",
              [](Scene& scene, Chosen&) {
                  if (scene.isClosed)
@@ -313,10 +338,14 @@ protected:
                  if (scene.OneIn(2))
                      chosen.bag.SetViewMode(scene.ChooseViewMode(), 1, 0);
              }},
-            {"view mode",
+            {"view mode", [](Scene& scene, Chosen&) { SetViewMode(scene.ChooseView(), scene.ChooseViewMode()); }},
+            {"layer", [](Scene& scene, Chosen& chosen) { chosen.bag.SetLayerNumber(scene.UpTo(3)); }},
+            {"layers", [](Scene& scene, Chosen&) { scene.ShowLayers(); }},
+            {"highlight by a path", [](Scene& scene, Chosen& chosen) { scene.Highlight(chosen); }},
+            {"end a highlight",
              [](Scene& scene, Chosen&) {
-                 scene.viewMode = scene.ChooseViewMode();
-                 scene.SetViewMode(*scene.support);
+                 if (!scene.highlights.empty())
+                     scene.EndHighlight();
              }},
             // Bodies
             {"show a body", [](Scene&, Chosen& chosen) { chosen.body.SetShowMode(!chosen.body.IsHidden(), 0); }},
@@ -331,8 +360,33 @@ protected:
                      TakeOut(chosen.bag, chosen.body);
                  chosen.bag.AddChild(*remade);
              }},
+            {"pull its points", [](Scene& scene, Chosen& chosen) { scene.PullPoints(chosen.body); }},
             // Parts
             {"delete", [](Scene&, Chosen& chosen) { TakeOut(chosen.outer, chosen.bag); }},
+            {"delete, and undo it",
+             [](Scene& scene, Chosen& chosen) {
+                 chosen.outer.RemoveChild(chosen.bag);
+                 scene.DrawViews();
+                 chosen.outer.AddChild(chosen.bag);
+             }},
+            {"lay aside",
+             [](Scene& scene, Chosen& chosen) {
+                 scene.shelf->AddChild(chosen.bag);
+                 chosen.outer.RemoveChild(chosen.bag);
+             }},
+            {"bring back",
+             [](Scene& scene, Chosen& chosen) {
+                 const QRTList<QRTRep>& aside = *scene.shelf->GetChildren();
+                 if (QRT3DBagRep* const last = AsGroup(aside[aside.Size() - 1])) {
+                     chosen.bag.AddChild(*last);
+                     TakeOut(*scene.shelf, *last);
+                 }
+             }},
+            {"into another assembly",
+             [](Scene& scene, Chosen& chosen) {
+                 if (SUCCEEDED(scene.ChooseFrom(chosen.bags)->AddChild(chosen.bag)))
+                     chosen.outer.RemoveChild(chosen.bag);
+             }},
             {"share",
              [](Scene& scene, Chosen& chosen) {
                  if (chosen.bags.size() < 20000)
@@ -352,10 +406,25 @@ protected:
             {"add other kinds of parts",
              [](Scene& scene, Chosen& chosen) {
                  QRT3DBagRep* const added = MakeEverything3D(1);
+                 (*added->GetChildren())[0]->SetPickMode(1); // voxels are seen as dots, and picked as cubes
                  added->SetMatrix(scene.MakePlace(4));
                  chosen.bag.AddChild(*added);
              }},
+            {"add levels",
+             [](Scene& scene, Chosen& chosen) {
+                 auto* const levels = new QRT3DLodRep;
+                 for (const float sag : {0.01f, 0.3f})
+                     levels->AddLod(scene.MakeBody(), sag);
+                 chosen.bag.AddChild(*levels);
+             }},
+            // Files and paper
             {"save and read", [](Scene&, Chosen& chosen) { SaveAndRead(chosen.outer, chosen.bag); }},
+            {"print",
+             [](Scene& scene, Chosen&) {
+                 QRTVisPrintSupport printer;
+                 printer.SetWhiteBackgroundMode(scene.OneIn(2));
+                 EXPECT_TRUE(QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(scene.ChooseView().support, 1.5f)));
+             }},
         };
         return Edits;
     }
@@ -382,6 +451,57 @@ protected:
         edit.work(*this, chosen);
         return edit.name;
     }
+    void PullPoints(QRTSurfacicRep& body)
+    {
+        body.SetEditMode(1);
+        const float longer = 0.5f + static_cast<float>(UpTo(10)) / 10;
+        float reach = 0;
+        for (int i = 0; i < body.GeomNumberOfFaces(); ++i) {
+            int allocated, count;
+            float* vertices;
+            body.GeomFace(i)->GetVertices(&allocated, &vertices, &count);
+            for (float* point = vertices; point != vertices + count; point += 3) {
+                point[0] *= longer;
+                reach = std::max(reach, std::hypot(point[0], point[1], point[2]));
+            }
+            body.GeomFace(i)->GetVertexBuffer()->ResetStorage();
+        }
+        body.SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), reach, 0));
+        if (OneIn(2))
+            body.SetEditMode(0);
+    }
+    /// In the window, until it is ended: its part may go before.
+    void Highlight(const Chosen& chosen)
+    {
+        std::vector<QRT3DBagRep*> way{&chosen.bag, &chosen.outer};
+        for (std::size_t i = chosen.bags.size(); i-- > 0;)
+            if (chosen.bags[i] == way.back())
+                way.push_back(chosen.above[i]);
+        auto* const path = new QRTRepPath;
+        for (std::size_t i = way.size(); i-- > 0;)
+            path->AddRep(*way[i]);
+        highlights.push_back(new QRTVizBasePathElementRep(path, 0));
+        path->Release();
+        highlights.back()->SetHighlightMode(1, 0);
+        window->GetMain3DViewpoint()->AddRepForHighlight(highlights.back());
+    }
+    void EndHighlight()
+    {
+        window->GetMain3DViewpoint()->RemoveRepFromHighlight(highlights.back());
+        window->GetMain3DViewpoint()->EndRemoveRepsFromHighlight();
+        highlights.back()->Destroy();
+        highlights.pop_back();
+    }
+    void ShowLayers()
+    {
+        std::vector<unsigned char> shown(1024, 1);
+        shown[static_cast<std::size_t>(UpTo(3))] = 0;
+        layers->Modify(shown.data(), QRTLayersReplace);
+        if (!root->HasFilter(layers.Get()))
+            root->AddFilter(layers.Get());
+        else if (OneIn(2))
+            root->RemoveFilter(layers.Get());
+    }
 
     QRT3DBagRep* ChooseFrom(const std::vector<QRT3DBagRep*>& bags)
     {
@@ -390,15 +510,16 @@ protected:
     int ChooseViewMode()
     {
         using enum QRTViewMode::Bit;
-        constexpr int Modes[] = {Shading | Edges,     Shading,  Shading | Edges | Outlines, Edges, Shading | Materials,
-                                 HidingFaces | Edges, Wireframe};
-        return Modes[UpTo(std::size(Modes) - 1)];
+        constexpr int Modes[] = {
+            Shading | Edges, Shading,      Shading | Edges | Outlines, Edges, Shading | Materials, HidingFaces | Edges,
+            Wireframe,       WithoutHidden};
+        return Modes[UpTo(static_cast<int>(std::size(Modes)) - (isFewParts ? 1 : 2))]; // exact lines take long
     }
     QRT3DRep* MakeText()
     {
         auto* const text = new QRT3DCustomRep(
             new QRT3DAnnotationTextGP({}, QRTUnicodeString("Hub 8"), QRTAnchorBottom, 0, 0), MakeLook(Line));
-        text->SetBoundingElement(QRT3DBoundingSphere({}, 1, 0));
+        text->SetBoundingElement(QRT3DBoundingSphere({}, 0, 15));
         return text;
     }
     /// Moves the section, or takes it out and in. It is seen from in front.
@@ -431,50 +552,95 @@ protected:
 
     // ---- Pictures
 
-    void SetViewMode(QRTSupport& of) const
+    struct View
     {
-        of.SetViewMode(QRTViewMode::AnyForm, 0);
-        of.SetViewMode(viewMode, 1);
+        QRT3DViewpoint& camera;
+        QRTSupport& support;
+    };
+    View& ChooseView() { return views[UpTo(1)]; }
+    static void SetViewMode(const View& view, int mode)
+    {
+        view.support.SetViewMode(QRTViewMode::AnyForm, 0);
+        view.support.SetViewMode(mode, 1);
     }
-    QRTRef<QRTSupport> MakeSupport() const
+    static Pixels Draw(QRTSupport& support)
     {
-        QRTSupport like(Size, Size, nullptr);
-        view->AddRef(); // for the support
-        like.AddViewpoint(view.Get(), 1);
-        auto made = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
-        made->ActivateSprites(1);
-        SetViewMode(*made);
-        return made;
-    }
-    Pixels Draw(QRTSupport& on)
-    {
-        on.Draw();
+        support.Draw();
+        const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
+        support.GrabPixelImage(0, 0, Size, Size, image.Get(), 0);
         return {image->GetPixelsToRead(), image->GetPixelsToRead() + Size * Size * 3};
     }
+    QRTRef<QRTSupport> MakePicture() const
+    {
+        QRTSupport like(Size, Size, nullptr);
+        camera->AddRef(); // for the support
+        like.AddViewpoint(camera.Get(), 1);
+        return QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
+    }
+    void DrawViews()
+    {
+        for (View& view : views) {
+            view.support.SetUpdateSpritesMapsFlag(1);
+            for (int frames = UpTo(2); frames > 0; --frames) // what rests is drawn in another way
+                view.support.Draw();
+        }
+    }
+
+    /// The way down to each place of a part, and its number. A picture of places has so many steps of colour there.
+    using Places = std::map<std::vector<const QRTRep*>, int>;
 
     /// Bags of their own that hold the same bodies.
-    static QRTRep* Copy(QRTRep& rep)
-    {
-        const QRT3DBagRep* const group = AsGroup(&rep);
-        return group ? CopyChildren(*group, *new QRT3DBagRep(*group)) : &rep;
-    }
     static QRT3DBagRep* CopyChildren(const QRT3DBagRep& bag, QRT3DBagRep& copy)
     {
         copy.Empty();
-        for (QRTRep* const child : *bag.GetChildren())
-            copy.AddChild(*Copy(*child));
+        for (QRTRep* const child : *bag.GetChildren()) {
+            const QRT3DBagRep* const group = AsGroup(child);
+            copy.AddChild(group ? *CopyChildren(*group, *new QRT3DBagRep(*group)) : *child);
+        }
         return &copy;
     }
-    Pixels DrawAnew()
+    static QRT3DBagRep* CopyInColours(const QRT3DBagRep& bag, QRT3DBagRep& copy, std::vector<const QRTRep*> way,
+                                      Places& places)
     {
-        QRT3DBagRep* const copy = CopyChildren(*root, *new QRT3DFilterBagRep(*root));
-        view->RemoveRep(root);
-        view->AddRep(copy);
-        const Pixels drawn = Draw(*MakeSupport());
-        view->RemoveRep(copy);
+        copy.Empty();
+        copy.SetInheritanceMode(0);
+        copy.SetHighlightMode(0, 0);
+        copy.SetLowlightMode(0);
+        copy.SetAsSprite(0);
+        copy.SetViewMode(QRTViewMode::FormOfView, 0, 0);
+        way.push_back(&bag);
+        for (QRTRep* const child : *bag.GetChildren()) {
+            if (const QRT3DBagRep* const group = AsGroup(child)) {
+                copy.AddChild(*CopyInColours(*group, *new QRT3DBagRep(*group), way, places));
+                continue;
+            }
+            way.push_back(child);
+            const int colour = ColourStep * (places[way] = static_cast<int>(places.size()) + 1);
+            way.pop_back();
+            auto* const part = new QRT3DBagRep;
+            part->SetColor(QRTGraphicAttributeSet::DirectColor);
+            part->SetColorRGBA(colour & 255, colour >> 8 & 255, colour >> 16, 255);
+            part->SetInheritanceMode(QRTInheritance::Color);
+            part->AddChild(*child);
+            copy.AddChild(*part);
+        }
+        return &copy;
+    }
+    /// The picture shows this copy in place of the scene, and ends it.
+    Pixels DrawAnew(const View& view, QRTSupport& like, QRT3DBagRep* copy)
+    {
+        view.camera.RemoveRep(root);
+        view.camera.AddRep(copy);
+        const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
+        const Pixels drawn = Draw(*QRTRef<QRTSupport>::Take(createSupport(&like, image.Get())));
+        view.camera.RemoveRep(copy);
         copy->Destroy();
-        view->AddRep(root);
+        view.camera.AddRep(root);
         return drawn;
+    }
+    Pixels DrawAnew(const View& view)
+    {
+        return DrawAnew(view, view.support, CopyChildren(*root, *new QRT3DFilterBagRep(*root)));
     }
 
     /// Pixels in patches with a colour that the other picture has nowhere near. Where two parts lie in one place the
@@ -511,14 +677,14 @@ protected:
             }
         return count;
     }
-    bool Differs()
+    bool Differs(const View& view)
     {
-        support->SetUpdateSpritesMapsFlag(1);
-        const Pixels drawn = Draw(*support);
-        return CountDifferences(drawn, DrawAnew()) > FewPixels;
+        view.support.SetUpdateSpritesMapsFlag(1);
+        const Pixels drawn = Draw(view.support);
+        return CountDifferences(drawn, DrawAnew(view)) > FewPixels;
     }
     /// Takes out what the difference doesn't need.
-    void Reduce(QRT3DBagRep& bag)
+    void Reduce(const View& view, QRT3DBagRep& bag)
     {
         for (int step = bag.GetChildren()->Size(); step > 0; step /= 2)
             for (int first = 0; first < bag.GetChildren()->Size();) {
@@ -527,7 +693,7 @@ protected:
                     taken.push_back((*bag.GetChildren())[i]);
                 for (QRTRep* const child : taken)
                     bag.RemoveChild(*child);
-                if (Differs()) {
+                if (Differs(view)) {
                     for (QRTRep* const child : taken)
                         if (child->GetNbParents() == 0)
                             child->Destroy();
@@ -539,49 +705,127 @@ protected:
             }
         for (QRTRep* const child : std::vector<QRTRep*>(bag.GetChildren()->begin(), bag.GetChildren()->end()))
             if (QRT3DBagRep* const inner = AsGroup(child))
-                Reduce(*inner);
+                Reduce(view, *inner);
+    }
+
+    void ComparePictures(const View& view)
+    {
+        const Pixels drawn = Draw(view.support), expected = DrawAnew(view);
+        const int differences = CountDifferences(drawn, expected);
+        if (differences > FewPixels) {
+            KeepPicture(drawn, Size, "edited");
+            KeepPicture(expected, Size, "anew");
+            Reduce(view, *root);
+            KeepPicture(Draw(view.support), Size, "reduced");
+            KeepPicture(DrawAnew(view), Size, "reducedanew");
+            puts(Describe(*root).c_str());
+        }
+        EXPECT_LE(differences, FewPixels) << "view " << &view - views << ", mode " << view.support.GetViewMode();
+    }
+    /// Clicks and a rectangle in the window find what is seen there.
+    void ComparePicks()
+    {
+        const View& view = views[1];
+        QRTSupport like(view.support);
+        like.SetViewMode(QRTViewMode::AnyForm, 0);
+        like.SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+        like.DisableLighting(1);
+        Places places;
+        const Pixels drawn = DrawAnew(view, like, CopyInColours(*root, *new QRT3DFilterBagRep(*root), {}, places));
+        const auto read = [&](int x, int y) {
+            const unsigned char* const pixel = &drawn[static_cast<std::size_t>(3 * (y * Size + x))];
+            const int colour = pixel[0] | pixel[1] << 8 | pixel[2] << 16;
+            return colour % ColourStep == 0 ? colour / ColourStep : Unclear;
+        };
+        constexpr int Border = 5, Step = 19;
+        int clicks = 0, misses = 0;
+        for (int y = Border; y < Size - Border; y += Step)
+            for (int x = Border; x < Size - Border; x += Step) {
+                const int seen = read(x, y);
+                bool isWithin = seen != Unclear;
+                for (int i = 0; i < 25; ++i) // else the click may meet a neighbour's edge
+                    isWithin &= read(x + i % 5 - 2, y + i / 5 - 2) == seen;
+                if (!isWithin)
+                    continue;
+                const std::set<int> clicked = Pick(QRTPickSimple, x, y, 0.1f, places);
+                if (clicked.contains(Unclear))
+                    continue;
+                ++clicks;
+                misses += clicked != std::set<int>{seen};
+            }
+        EXPECT_LE(misses, 1 + clicks / 20) << "of " << clicks; // a text is also clicked between its letters
+
+        constexpr int HalfSide = 30, Rounding = 2, Few = 4;
+        const int middleX = HalfSide + UpTo(Size - 2 * HalfSide - 1),
+                  middleY = HalfSide + UpTo(Size - 2 * HalfSide - 1);
+        std::map<int, int> ends; // of parts, before the background: what fills the rectangle needn't be found
+        for (int y = middleY - HalfSide + Rounding; y < middleY + HalfSide - Rounding; ++y)
+            for (int x = middleX - HalfSide + Rounding; x < middleX + HalfSide - Rounding; ++x)
+                ends[read(x, y)] += read(x - 1, y) == 0;
+        const std::set<int> found = Pick(QRTPickNotOutside, middleX, middleY, HalfSide, places);
+        for (const auto& [way, place] : places)
+            EXPECT_TRUE(ends[place] < Few || found.contains(place)) << way.back()->IsA();
+    }
+    /// The places of the best hit, or of all hits of a rectangle. 0: nothing is there.
+    std::set<int> Pick(QRTPickingStyle style, int x, int y, float halfSide, const Places& places)
+    {
+        QRTPickPathList hits;
+        hits.SetMaxPickLimit(100000);
+        window->Pick(style, static_cast<float>(x) + 0.5f, static_cast<float>(Size - y) - 0.5f, halfSide, halfSide,
+                     hits);
+        std::set<int> found;
+        for (const QRTPickPath* const hit : *hits.GetPickPathList()) {
+            std::vector<const QRTRep*> way;
+            auto place = places.end();
+            while (place == places.end() && static_cast<int>(way.size()) < hit->Size()) {
+                way.push_back((*hit)[static_cast<int>(way.size())]);
+                place = places.find(way);
+            }
+            if (style != QRTPickSimple) {
+                found.insert(place != places.end() ? place->second : 0);
+                continue;
+            }
+            const bool isOverPicture = hit->Size() > 0 && !hit->GetZBuffer(); // in no order
+            return {isOverPicture ? Unclear : place != places.end() ? place->second : 0};
+        }
+        return found;
     }
 
     void Try(const Kind& kind, int editCount)
     {
         Fill(kind);
         std::string edits;
-        for (int i = 0; i < editCount; ++i) {
+        for (int i = 0; i < editCount && !HasFailure(); ++i) {
             for (int count = 1 + UpTo(4); count > 0; --count)
                 edits += EditOnce() + ", ";
-            support->SetUpdateSpritesMapsFlag(1);
-            for (int frames = UpTo(3); frames > 0; --frames) // what rests is drawn in another way
-                Draw(*support);
-            const Pixels drawn = Draw(*support);
+            DrawViews();
             constexpr int Often = 6;
             if (i % Often != Often - 1)
                 continue;
-            const Pixels expected = DrawAnew();
-            const int differences = CountDifferences(drawn, expected);
-            if (differences > FewPixels) {
-                KeepPicture(drawn, Size, "edited");
-                KeepPicture(expected, Size, "anew");
-                Reduce(*root);
-                KeepPicture(Draw(*support), Size, "reduced");
-                KeepPicture(DrawAnew(), Size, "reducedanew");
-                puts(Describe(*root).c_str());
-            }
-            ASSERT_LE(differences, FewPixels) << "after " << edits;
+            SCOPED_TRACE("after " + edits);
+            for (const View& view : views)
+                ComparePictures(view);
+            ComparePicks();
         }
     }
 
     static constexpr unsigned Line = 1, Solid = 3;
     static constexpr int FewPixels = 10; ///< more is a part or a look
+    static constexpr int ColourStep = 641, Unclear = -1;
     std::mt19937 random;
+    const QRTRef<QRTViz3DWebViewer> window = QRTMake<QRTViz3DWebViewer>("Edited", Size, Size);
     const QRTRef<QRTPixelImage> image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
-    const QRTRef<QRT3DViewpoint> view = QRTMake<QRT3DViewpoint>();
-    int viewMode = QRTViewMode::Shading | QRTViewMode::Edges;
-    QRTRef<QRTSupport> support;
+    const QRTRef<QRT3DViewpoint> camera = QRTMake<QRT3DViewpoint>();
+    const QRTRef<QRTSupport> picture = MakePicture();
+    View views[2] = {{*camera, *picture}, {*window->GetMain3DViewpoint(), *window->GetSupport()}};
     QRT3DFilterBagRep* root = nullptr;
-    bool isClosed = false;
+    bool isClosed = false, isFewParts = true;
     int rarity = 1; ///< of parts with a body of their own: one in so many
     const QRTRef<QRTVisClippingFilter> section =
         QRTRef<QRTVisClippingFilter>::Take(QRTVisClippingFilter::Create(0, nullptr, nullptr, nullptr));
+    const QRTRef<QRTVisLayerFilter> layers = QRTRef<QRTVisLayerFilter>::Take(
+        QRTVisLayerFilter::Create(std::vector<unsigned char>(1024, 1).data(), QRTLayersReplace));
+    std::vector<QRTVizBasePathElementRep*> highlights;
     QRT3DBagRep* const shelf = new QRT3DBagRep; // holds what parts share
     QRTSurfacicRep* often[4] = {};
 };
@@ -590,12 +834,12 @@ protected:
 
 TEST_F(EditedScene, LooksAsANewOneWhereItIsSmall)
 {
-    constexpr int SceneCount = 10;
+    constexpr int SceneCount = 5;
     for (unsigned scene = 0; scene < SceneCount; ++scene) {
         SCOPED_TRACE(scene);
         Seed(scene);
-        Try({.partCount = 20 << scene % 5, .isFlat = false, .isClosed = scene % 2 == 0}, 24);
-        if (HasFatalFailure())
+        Try({.partCount = 20 << scene, .isFlat = false, .isClosed = scene % 2 == 0}, 18);
+        if (HasFailure())
             return;
         End();
     }
@@ -606,8 +850,8 @@ TEST_F(EditedScene, LooksAsANewOneWhereItIsLarge)
     for (const bool isFlat : {true, false}) {
         SCOPED_TRACE(isFlat);
         Seed(isFlat);
-        Try({.partCount = 6000, .isFlat = isFlat, .isClosed = !isFlat}, 12);
-        if (HasFatalFailure())
+        Try({.partCount = 6000, .isFlat = isFlat, .isClosed = !isFlat}, 6);
+        if (HasFailure())
             return;
         End();
     }
