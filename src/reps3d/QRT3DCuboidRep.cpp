@@ -141,7 +141,7 @@ void QRT3DCuboidRep::DrawShading(QRTRender& render, int)
 void QRT3DCuboidRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
 {
     const auto draw = [&] { QRT3DRep::DrawPath(render, inside, path); };
-    if (QRTInternal::FillsFaces(render, path))
+    if (QRTInternal::ShowFaces(render, path, false) == QRTInternal::FacesOfPath::Filled)
         QRTInternal::FillOverScene(render, path.GetFurtive(), draw);
     else
         draw();

@@ -318,16 +318,15 @@ void QRT3DCustomRep::DrawPartOfPath(int i, QRTRender& render, const QRTRepPath& 
     if (!render.IsDrawable(look, i) || !IsWanted(i, render))
         return;
     const unsigned type = look.GetType();
-    if (type >= SurfaceType && ShowsLinesAlone(render))
+    const FacesOfPath faces = ShowFaces(render, path, true);
+    if (type >= SurfaceType && faces == FacesOfPath::None)
         return; // it has an outline
-    if (type >= SurfaceType && FillsFaces(render, path))
+    if (type >= SurfaceType && faces == FacesOfPath::Filled)
         return FillOverScene(render, isFurtive, [&] { _parts[i].primitive->Draw(render); });
-    if (type >= SurfaceType && isFurtive)
-        return;
-    const bool isAsInScene = type >= SurfaceType && QRTGetNoZBufferSelectionMode();
     const PiecePlace place =
-        isAsInScene ? PiecePlace{PlaceSurface(look, MaterialKind::None, {.opacity = PieceView::Opaque})}
-                    : PlacePiece(look, MaterialKind::None, {.lit = PieceView::LitLines, .isFurtive = isFurtive});
+        type >= SurfaceType && faces == FacesOfPath::AsInScene
+            ? PiecePlace{PlaceSurface(look, MaterialKind::None, {.opacity = PieceView::Opaque})}
+            : PlacePiece(look, MaterialKind::None, {.lit = PieceView::LitLines, .isFurtive = isFurtive});
     render.InheritElementType(type == PlainType ? AsItIs : int{place.stream}, 1);
     if (place.isWire)
         render.SetPolygonMode(1);

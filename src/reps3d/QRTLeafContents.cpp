@@ -49,7 +49,8 @@ QRTLeafForm FitTo(const QRTRep& rep, bool isBody, QRTLeafForm form)
     return form;
 }
 
-/// Elements that are chosen change their colour, and highlights come over the glass of the scene.
+/// Elements that are chosen change their colour. Highlighted glass lies over itself: how it is shaded there depends on how much one
+/// sees through it, which a rep above may decide.
 bool NeedsVisit(const QRTLeafPiece& shown, const QRTLeafForm& form)
 {
     return shown.look.GetColor() == QRTColorEntry::SelectedEdge ||

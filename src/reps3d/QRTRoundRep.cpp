@@ -473,7 +473,8 @@ void QRTRoundRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
         return;
     void* state = nullptr;
     if (render.DrawRepresentation(*this, inside, state)) {
-        const bool isFurtive = path.GetFurtive(), withDepth = QRTGetNoZBufferSelectionMode();
+        const bool isFurtive = path.GetFurtive();
+        const FacesOfPath faces = ShowFaces(render, path, false);
         const int stream = render.IsAPickingRender() && !isFurtive ? int{QRTInDepth} : GetStreamOfPath(isFurtive);
         const bool withHidden = render.ViewMode(HiddenEdges) && !isFurtive;
         QRTGraphicAttributeSet look = GetGraphicAttributeSet();
@@ -484,10 +485,10 @@ void QRTRoundRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
                 look.SetColor(QRTColorEntry::Black);
             }
         }
-        if (FillsFaces(render, path))
+        if (faces == FacesOfPath::Filled)
             FillOverScene(render, isFurtive, [&] { DrawWithSag(render, false); });
         render.InheritElementType(stream, 1);
-        if (render.ViewMode(Edges) || isFurtive || !withDepth) {
+        if (render.ViewMode(Edges) || isFurtive || !QRTGetNoZBufferSelectionMode()) {
             if (!render.ViewMode(Outlines))
                 DrawSilhouette(render, look);
             DrawAlsoHidden(render, look, withHidden, GetTypeOfHiddenPath(), [&] { DrawCircles(render); });
@@ -504,7 +505,7 @@ void QRTRoundRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
                 }
                 render.AddInstance(this);
             });
-        if (withDepth && !render.ViewMode(WithoutHidden) && !isFurtive) {
+        if (faces == FacesOfPath::AsInScene) {
             const ViewModeSwitch withShading(render, Shading, 1);
             DrawWithSag(render, true);
         }

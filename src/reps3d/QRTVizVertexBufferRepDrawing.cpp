@@ -567,18 +567,24 @@ void QRTVizVertexBufferRep::Drawing::HighlightElement(int number, const QRTRepPa
 
 void QRTVizVertexBufferRep::Drawing::HighlightAll(const QRTRepPath& path) const
 {
-    const bool isFurtive = path.GetFurtive(), isFilled = FillsFaces(_render, path);
+    const bool isFurtive = path.GetFurtive();
     const bool showsNothingElse = isFurtive && !_hasEdges;
     const bool isOutlined =
         (_render.ViewMode(Outlines) || showsNothingElse) && !_picks && HasOutlineOfPath(_render, _rep, path);
     const bool hasBorders = ShowsBorders(_render);
-    if (isFilled) {
-        FillOverScene(_render, isFurtive, [&] { DrawFaces(); });
-    } else if (HighlightsFaces() && !isFurtive && !ShowsLinesAlone(_render)) {
-        if (HighlightsFacesAsWire())
-            DrawAmong(_render, QRTInDepth, QRTInDepth, [&] { DrawAsWire(_render, [&] { DrawFaces(); }); });
-        else
-            DrawAmong(_render, QRTSurfaces, QRTSurfaces, [&] { DrawFaces(); });
+    const auto drawFaces = [&] { DrawFaces(); };
+    switch (ShowFaces(_render, path, !_hasEdges)) {
+    case FacesOfPath::Filled:
+        FillOverScene(_render, isFurtive, drawFaces);
+        break;
+    case FacesOfPath::Wires:
+        DrawAmong(_render, QRTInDepth, QRTInDepth, [&] { DrawAsWire(_render, drawFaces); });
+        break;
+    case FacesOfPath::AsInScene:
+        DrawAmong(_render, QRTSurfaces, QRTSurfaces, drawFaces);
+        break;
+    case FacesOfPath::None:
+        break;
     }
     if (isOutlined || hasBorders) {
         const int stream = GetStreamOfPath(isFurtive);

@@ -5,6 +5,7 @@
 #include "mathematics/QRTMathDirection.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "reps3d/QRT3DRep.h"
+#include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
 
 #include <algorithm>
@@ -18,6 +19,17 @@ bool IsCutToBox(const QRTRender& render)
     constexpr int BoxPlanes = 6;
     const QRTSupport* const support = render.GetSupport();
     return support && support->GetBoxNbPlane() == BoxPlanes && render.IsAKindOf(QRTRepRender::MetaObject());
+}
+
+FacesOfPath ShowFaces(const QRTRender& render, const QRTRepPath& path, bool needsWires)
+{
+    if (path.GetPSOFaceZ() && !render.IsAPickingRender() && !render.ViewMode(WithoutHidden | HidingFaces))
+        return FacesOfPath::Filled;
+    if (path.GetFurtive() || ShowsLinesAlone(render))
+        return FacesOfPath::None;
+    if (QRTGetNoZBufferSelectionMode() || render.IsAPickingRender())
+        return FacesOfPath::AsInScene;
+    return needsWires ? FacesOfPath::Wires : FacesOfPath::None;
 }
 
 void DrawShape(QRTRender& render, const QRT3DRep& rep, QRTGraphicPrimitive* primitive)

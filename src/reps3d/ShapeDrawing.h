@@ -57,11 +57,11 @@ inline bool ShowsBorders(const QRTRender& render)
            (render.ViewMode(Outlines) || render.ClosesSolids());
 }
 
-/// Highlighted parts show their surfaces, not their edges alone.
-inline bool FillsFaces(const QRTRender& render, const QRTRepPath& path)
-{
-    return path.GetPSOFaceZ() && !render.IsAPickingRender() && !render.ViewMode(WithoutHidden | HidingFaces);
-}
+/// What a highlighted part shows of its faces, beside its lines.
+enum class FacesOfPath { None, Wires, AsInScene, Filled };
+
+/// `needsWires`: it has no lines that show where its faces are.
+FacesOfPath ShowFaces(const QRTRender& render, const QRTRepPath& path, bool needsWires);
 
 /// Draws the primitive of a rep, unless it has nothing inside the box, or the view mode shows nothing. Null is nothing.
 void DrawShape(QRTRender& render, const QRT3DRep& rep, QRTGraphicPrimitive* primitive);

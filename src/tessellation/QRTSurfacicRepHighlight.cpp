@@ -112,13 +112,13 @@ void QRTSurfacicRep::Drawing::HighlightAll(const QRTRepPath& path)
     if (_render.ViewMode(HiddenEdges) && !isFurtive)
         DrawAmong(_render, QRTHiddenEdges, [&] { DrawEdges(MakeHidden(look)); });
 
-    const bool inFront = QRTGetNoZBufferSelectionMode();
-    const bool asWire = !_hasEdges && !inFront && !_render.ViewMode(Outlines);
-    if (FillsFaces(_render, path)) {
+    const FacesOfPath faces = ShowFaces(_render, path, !_hasEdges && !_render.ViewMode(Outlines));
+    if (faces == FacesOfPath::Filled) {
         FillOverScene(_render, isFurtive, [&] {
             ForEachShownFace([&](QRT3DFaceGP& face, const Attributes& own, int) { FillFace(face, own); });
         });
-    } else if ((inFront || asWire) && !_render.ViewMode(WithoutHidden) && !isFurtive) {
+    } else if (faces != FacesOfPath::None) {
+        const bool asWire = faces == FacesOfPath::Wires;
         ForEachShownFace([&](QRT3DFaceGP& face, const Attributes& own, int) { HighlightFace(face, own, asWire); });
         _render.InheritElementType(AsItIs, 1);
     }
@@ -127,7 +127,7 @@ void QRTSurfacicRep::Drawing::HighlightAll(const QRTRepPath& path)
         _render.InheritElementType(AsItIs, 0);
     else
         _render.InheritElementType(GetStreamOfPath(isFurtive), 1);
-    if (_render.ViewMode(Edges) || isFurtive || !inFront)
+    if (_render.ViewMode(Edges) || isFurtive || !QRTGetNoZBufferSelectionMode())
         DrawEdges(look);
     const bool hasLines = _rep._sets && _rep._sets->Get(QRTGeomLines);
     int first = _rep.GeomNumberOfFaces() + _rep.GeomNumberOfEdges();
