@@ -121,37 +121,38 @@ public:
     {
         QRTPickPathList hits;
         Pick(4, hits);
-        EndHighlight();
-        if (_hits == 0)
-            return;
-        Highlight(new QRTRepPath(*(*hits.GetPickPathList())[0]));
+        EndHighlights();
+        if (_hits > 0)
+            Highlight(new QRTRepPath(*(*hits.GetPickPathList())[0]));
     }
     void HighlightAnother() ///< by its path, in place of the last one
     {
-        EndHighlight();
-        std::vector<const QRTRep*> way;
-        for (const QRTRep* rep = &GetAnother(); rep; rep = rep == _scene ? nullptr : rep->GetRepParents(0))
-            way.push_back(rep);
-        auto* const path = new QRTRepPath(_viewer->GetMain3DViewpoint());
-        while (!way.empty()) {
-            path->AddRep(*way.back());
-            way.pop_back();
+        EndHighlights();
+        Highlight(MakePath(GetAnother()));
+    }
+    void HighlightThousand(bool areFaces) ///< whole parts, or one face of each
+    {
+        for (int i = 0; i < 1000; ++i) {
+            const QRT3DBagRep& part = GetAnother();
+            QRTRepPath* const path = MakePath(part);
+            path->SetPSOFaceZ(1);
+            if (areFaces) {
+                int first = 0;
+                list<int> faces;
+                faces.Append(&first);
+                path->AddRep(*(*part.GetChildren())[0]);
+                path->SetSubElementList(faces);
+            }
+            Highlight(path);
         }
-        Highlight(path);
+        Turn();
     }
-    void Highlight(QRTRepPath* path)
+    void EndHighlights()
     {
-        _lit = new QRTVizBasePathElementRep(path, 0);
-        path->Release();
-        _lit->SetHighlightMode(1, 0);
-        _viewer->GetMain3DViewpoint()->AddRepForHighlight(_lit);
-    }
-    void EndHighlight()
-    {
-        if (!_lit)
-            return;
-        _viewer->GetMain3DViewpoint()->RemoveRepFromHighlight(_lit);
-        std::exchange(_lit, nullptr)->Destroy();
+        for (QRTVizBasePathElementRep* const lit : std::exchange(_lit, {})) {
+            _viewer->GetMain3DViewpoint()->RemoveRepFromHighlight(lit);
+            lit->Destroy();
+        }
     }
     void DeletePart()
     {
@@ -211,6 +212,26 @@ public:
     std::size_t CountParts() const { return _parts.size(); }
 
 private:
+    void Highlight(QRTRepPath* path)
+    {
+        _lit.push_back(new QRTVizBasePathElementRep(path, 0));
+        path->Release();
+        _lit.back()->SetHighlightMode(1, 0);
+        _viewer->GetMain3DViewpoint()->AddRepForHighlight(_lit.back());
+    }
+    QRTRepPath* MakePath(const QRTRep& part) const
+    {
+        std::vector<const QRTRep*> way;
+        for (const QRTRep* rep = &part; rep != _scene; // the assembly hangs in a view of its own, too
+             rep = rep == _assembly.root ? _scene : rep->GetRepParents(0))
+            way.push_back(rep);
+        auto* const path = new QRTRepPath(_viewer->GetMain3DViewpoint());
+        path->AddRep(*_scene);
+        for (; !way.empty(); way.pop_back())
+            path->AddRep(*way.back());
+        return path;
+    }
+
     Work(int arrangement, int count) : _assembly(*new Assembly(count, 100, Assembly::Uneven))
     {
         _scene->AddChild(arrangement == Nested ? *_assembly.root
@@ -232,7 +253,7 @@ private:
     const QRTRef<QRTViz3DWebViewer> _viewer = QRTMake<QRTViz3DWebViewer>("Work", Width, Height);
     QRT3DCustomRep* const _own = MakeShape(1, 1);
     QRTVisClippingFilter* _cut = nullptr;
-    QRTVizBasePathElementRep* _lit = nullptr;
+    std::vector<QRTVizBasePathElementRep*> _lit;
     float _angle = 0.4f, _share = 1, _depth = 0;
     std::size_t _number = 0;
     int _hits = 0;
@@ -289,15 +310,19 @@ const bool areRowsEntered = [] {
              work.HighlightHit();
              work.Draw();
          },
-         nullptr, [](Work& work) { work.EndHighlight(); }},
+         nullptr, [](Work& work) { work.EndHighlights(); }},
         {"another part is highlighted",
          [](Work& work) {
              work.HighlightAnother();
              work.Turn();
          },
-         nullptr, [](Work& work) { work.EndHighlight(); }},
+         nullptr, [](Work& work) { work.EndHighlights(); }},
         {"a highlighted part, turn", turn, [](Work& work) { work.HighlightAnother(); },
-         [](Work& work) { work.EndHighlight(); }},
+         [](Work& work) { work.EndHighlights(); }},
+        {"a thousand highlighted parts, turn", turn, [](Work& work) { work.HighlightThousand(false); },
+         [](Work& work) { work.EndHighlights(); }},
+        {"a thousand highlighted faces, turn", turn, [](Work& work) { work.HighlightThousand(true); },
+         [](Work& work) { work.EndHighlights(); }},
         {"a part moves",
          [](Work& work) {
              QRT3DBagRep& part = work.GetAnother();
