@@ -266,8 +266,18 @@ void QRTBagOfReps<Rep, Matrix>::ChildChanged(QRTRep& child)
 {
     if (_childBounds)
         _childBounds->Note(&child);
-    _changedAt = QRTInternal::ChangeTime::GetNow();
+    NoteBelow(child);
     Rep::ChildChanged(child);
+}
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::NoteBelow(const QRTRep& child)
+{
+    if (_changedChild != &child) {
+        _othersChangedAt = _changedAt;
+        _changedChild = &child;
+    }
+    _changedAt = QRTInternal::ChangeTime::GetNow();
 }
 
 template <class Rep, class Matrix>
@@ -279,17 +289,16 @@ void QRTBagOfReps<Rep, Matrix>::NoteOwnChange()
 template <class Rep, class Matrix>
 void QRTBagOfReps<Rep, Matrix>::SetLeafCount(std::uint32_t count) const
 {
-    if (count != _leafCount)
+    if (count != _lastLeafCount)
         _newCountAt = QRTInternal::ChangeTime::GetNow();
-    _leafCount = count;
-    _isCounted = true;
+    this->_leafCount = _lastLeafCount = count;
 }
 
 template <class Rep, class Matrix>
-void QRTBagOfReps<Rep, Matrix>::ChildLookChanged(QRTRep&)
+void QRTBagOfReps<Rep, Matrix>::ChildLookChanged(QRTRep& child)
 {
-    _isCounted = false;
-    _changedAt = QRTInternal::ChangeTime::GetNow();
+    this->_leafCount = 0;
+    NoteBelow(child);
     if (!_looksAreRead)
         return;
     _isPassingOn = true;

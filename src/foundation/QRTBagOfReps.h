@@ -75,8 +75,13 @@ protected:
     bool HasChangedSince(std::uint32_t time) const { return _changedAt > time; } ///< something below it did
     void NoteOwnChange();
     bool IsPassingOn() const { return _isPassingOn; } ///< its parents hear that something below it changed its look
-    std::uint32_t GetLeafCount() const { return _isCounted ? _leafCount : 0; } ///< 0: nobody counted
-    void SetLeafCount(std::uint32_t count) const;                              ///< of looks that are read; see above
+    /// No other child has changed since then, nor anything below one. Null: several may have.
+    const QRTRep* GetOnlyChange(std::uint32_t since) const
+    {
+        return _othersChangedAt > since ? nullptr : _changedChild;
+    }
+    std::uint32_t GetLeafCount() const { return this->_leafCount; } ///< 0: nobody counted
+    void SetLeafCount(std::uint32_t count) const;                   ///< of looks that are read; see above
     bool HasNewCountSince(std::uint32_t time) const { return _newCountAt > time; }
 
 private:
@@ -88,11 +93,15 @@ private:
     template <class Measure>
     void UniteChildren(int space, Measure measure); ///< placed; 1: of shown ones only
 
+    void NoteBelow(const QRTRep& child);
+
     mutable QRTList<QRTRep> _children;
-    std::uint32_t _ownChangeAt = 0, _changedAt = 0;              // see ChangeTime.h
-    mutable std::uint32_t _leafCount = 0, _newCountAt = 0;       // the last count, and when another one was found
+    const QRTRep* _changedChild = nullptr; // the last one that changed. It may have left
+    // See ChangeTime.h
+    std::uint32_t _ownChangeAt = 0, _changedAt = 0, _othersChangedAt = 0; // but for that child
+    mutable std::uint32_t _lastLeafCount = 0, _newCountAt = 0; // the last count, and when another one was found
+    bool _wasMeasured = false, _isPassingOn = false;
+    mutable bool _looksAreRead = false;
     Matrix* _matrix = nullptr;                                   // counted
     std::unique_ptr<QRTInternal::ChildBounds<Rep>> _childBounds; // of wide bags, from the second time on mostly
-    bool _wasMeasured = false, _isPassingOn = false;
-    mutable bool _looksAreRead = false, _isCounted = false;
 };

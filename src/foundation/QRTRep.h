@@ -154,7 +154,11 @@ protected:
     void ReplaceInheritanceMode(unsigned kinds); ///< bits 0 to 27, as they are
     void LookChanged(); ///< after every change of attributes, modes or primitives: tells the parents
 
+    mutable std::uint32_t _leafCount = 0; ///< see QRTBagOfReps::SetLeafCount
+
 private:
+    friend class QRTLeafPacker;
+
     /// Inheritance bits in the lower 28 bits, one of them for each look that the rep forces on what hangs below it.
     struct Modes
     {
@@ -173,12 +177,12 @@ private:
     void LeaveParents();
     void ForgetManipulatorAndManager(int flag);
 
+    Parents _parents; // what changes read on their way up lies together
     QRTGraphicAttributeSet _attributes;
     Modes _modes;
     std::int32_t _ownCounter = 1;
     QRTModelIdentificator _identificator;
     QRTManipulator* _manipulator = nullptr;
-    Parents _parents;
     mutable QRTRepWeakRef* _weakReference = nullptr; // not counted: it clears this pointer when it ends
 };
 

@@ -49,7 +49,7 @@ public:
     static void PlaceOthers(QRTLeafBlock& block);
 
     /// Takes over how the child has changed. False: it has more leaves now, or fewer.
-    bool Take(QRTRep& child, std::uint32_t place, bool isLook);
+    bool Take(QRTRep& child, std::uint32_t place, bool isLook, bool hasMoved);
     /// Ends the changes. False: some leaves are on layers that the block doesn't know.
     bool Finish();
     // What has changed since the editor was made
@@ -64,7 +64,7 @@ private:
     bool MoveBelow(const QRT3DBagRep& bag, const QRT4x4Matrix* matrix, bool isPlacedAnew, int depth);
     bool MoveLeaf(std::uint32_t leaf, const QRT3DRep& rep, const QRT4x4Matrix& matrix);
     bool TakeLook(std::uint32_t first, const Child& child);
-    bool TakePlaces(std::uint32_t first, const Child& child);
+    bool TakePlaces(std::uint32_t first, const Child& child, bool mayHaveMoved);
     void TakeOther(std::uint32_t place, const Child& child, bool isVisited);
     void ExchangeContents();
 

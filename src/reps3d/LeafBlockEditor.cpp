@@ -89,8 +89,13 @@ bool QRTLeafPacker::Editor::MoveBelow(const QRT3DBagRep& bag, const QRT4x4Matrix
             product.multiply(*own, *matrix);
         matrix = matrix ? &product : own;
     }
-    PrefetchFirst(*bag.GetChildren(), sizeof bag);
+    const QRTRep* const only = isPlacedAnew ? nullptr : bag.GetOnlyChange(_since);
+    PrefetchFirst(*bag.GetChildren(), only ? sizeof(QRTRep) : sizeof bag);
     for (const QRTRep* const child : *bag.GetChildren()) {
+        if (only && child != only && child->_leafCount > 0) {
+            _next += child->_leafCount;
+            continue;
+        }
         if (child->IsHidden()) { // it is looked at when it shows
             _next += CountLeaves(*child);
         } else if (child->GetMetaObject() == QRT3DBagRep::MetaObject()) {
@@ -120,7 +125,7 @@ bool QRTLeafPacker::Editor::MoveLeaf(std::uint32_t leaf, const QRT3DRep& rep, co
     return true;
 }
 
-bool QRTLeafPacker::Editor::Take(QRTRep& changed, std::uint32_t place, bool isLook)
+bool QRTLeafPacker::Editor::Take(QRTRep& changed, std::uint32_t place, bool isLook, bool hasMoved)
 {
     if (KeepOther(changed, place, isLook) || (!isLook && Move(changed, place)))
         return true;
@@ -130,7 +135,7 @@ bool QRTLeafPacker::Editor::Take(QRTRep& changed, std::uint32_t place, bool isLo
             PrefetchLeaf(_block, first + leaf.number);
         if (first == end ? child.IsPackable() : child.leafCount != end - first)
             return false;
-        if (first != end && ((isLook && !TakeLook(first, child)) || !TakePlaces(first, child)))
+        if (first != end && ((isLook && !TakeLook(first, child)) || !TakePlaces(first, child, hasMoved)))
             return false;
         TakeOther(place, child, first == end ? !child.DrawsNothing() : child.state == Child::Marked);
         return true;
@@ -167,11 +172,13 @@ bool QRTLeafPacker::Editor::TakeLook(std::uint32_t first, const Child& child)
     return true;
 }
 
-/// False: a leaf has levels of detail for another size.
-bool QRTLeafPacker::Editor::TakePlaces(std::uint32_t first, const Child& child)
+/// Of leaves that have moved, come or gone. False: one has levels of detail for another size.
+bool QRTLeafPacker::Editor::TakePlaces(std::uint32_t first, const Child& child, bool mayHaveMoved)
 {
     for (const Child::Leaf& placed : child.leaves) {
         const std::uint32_t leaf = first + placed.number;
+        if (!mayHaveMoved && !_block.IsAbsent(leaf) && !child.IsAbsent(placed))
+            continue;
         if (const QRTLeafLevels* const levels = _block.GetContent(leaf).levels.get();
             levels && !IsFor(*levels, placed.rep->GetBoundingElement()))
             return false;

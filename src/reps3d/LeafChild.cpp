@@ -112,19 +112,16 @@ std::optional<QRTLeafBlock::Look> QRTLeafPacker::Child::Unite(const QRTLeafBlock
 /// Of a bag below. False: only a visit tells how its leaves look.
 bool QRTLeafPacker::Child::AddFrame(const QRT3DBagRep& inner, std::uint32_t& frame)
 {
-    const bool isPlaced = inner.GetMatrix() && !inner.GetMatrix()->IsIdentity();
     const QRTLeafBlock::Look own = GetLook(inner);
-    if (!isPlaced && !own.inheritance && !inner.IsHidden())
+    if (!inner.GetMatrix() && !own.inheritance && !inner.IsHidden())
         return true;
     const Leaf above{nullptr, nullptr, frame, 0};
     const std::optional<QRTLeafBlock::Look> look = Unite(GetLook(above), own);
     if (!look)
         return false;
-    Frame below{GetMatrix(above), GetForm(above), *look, inner.IsHidden() || (frame && GetFrame(above).isHidden)};
-    if (isPlaced)
-        below.matrix.multiply(*inner.GetMatrix(), GetMatrix(above));
-    EnterForm(below.form, inner);
-    _room.frames.push_back(below);
+    const bool isHidden = inner.IsHidden() || (frame && GetFrame(above).isHidden);
+    _room.frames.push_back({&inner, frame, GetForm(above), *look, isHidden, {}});
+    EnterForm(_room.frames.back().form, inner);
     frame = static_cast<std::uint32_t>(_room.frames.size());
     return true;
 }
@@ -153,8 +150,13 @@ bool QRTLeafPacker::Child::AddLeavesOf(const QRT3DBagRep& outer, const MaterialH
     if (outer._packer)
         _room.packers.push_back(outer._packer);
     const std::uint32_t first = leafCount;
-    PrefetchFirst(*outer.GetChildren(), sizeof outer);
+    const QRTRep* const only = isNew ? nullptr : outer.GetOnlyChange(*_since);
+    PrefetchFirst(*outer.GetChildren(), only ? sizeof(QRTRep) : sizeof outer);
     for (QRTRep* inner : *outer.GetChildren()) {
+        if (only && inner != only && !_haveMovedOn && inner->_leafCount > 0) {
+            leafCount += inner->_leafCount;
+            continue;
+        }
         const bool isBag = inner->GetMetaObject() == QRT3DBagRep::MetaObject();
         if (isBag && !isNew && IsAsItWas(static_cast<QRT3DBagRep&>(*inner))) {
             leafCount += static_cast<QRT3DBagRep&>(*inner).GetLeafCount();
@@ -197,10 +199,19 @@ bool QRTLeafPacker::Child::IsPackable() const
            });
 }
 
-const QRT4x4Matrix& QRTLeafPacker::Child::GetMatrix() const
+const QRT4x4Matrix& QRTLeafPacker::Child::GetMatrix(std::uint32_t frame) const
 {
     static const QRT4x4Matrix identity;
-    return bag && bag->GetMatrix() ? *bag->GetMatrix() : identity;
+    if (frame == 0)
+        return bag && bag->GetMatrix() ? *bag->GetMatrix() : identity;
+    Frame& here = _room.frames[frame - 1];
+    if (!here.matrix) {
+        const QRT4x4Matrix& above = GetMatrix(here.above);
+        here.matrix = above;
+        if (const QRT4x4Matrix* const own = here.bag->GetMatrix(); own && !own->IsIdentity())
+            here.matrix->multiply(*own, above);
+    }
+    return *here.matrix;
 }
 
 QRTLeafBlock::Look QRTLeafPacker::Child::GetLook(const QRTRep& rep)

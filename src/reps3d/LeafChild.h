@@ -20,10 +20,13 @@ struct QRTLeafPacker::Child
     /// others have none of their own.
     struct Frame
     {
-        QRT4x4Matrix matrix; ///< leads to the frame in which the child and its neighbours stand
+        const QRT3DBagRep* bag;
+        std::uint32_t above; ///< the frame of the bags above this one
         QRTLeafForm form;
         QRTLeafBlock::Look look;
-        bool isHidden = false;
+        bool isHidden;
+        /// It leads to the frame in which the child and its neighbours stand. None: nobody asked yet.
+        std::optional<QRT4x4Matrix> matrix;
     };
 
     struct Leaf
@@ -59,8 +62,7 @@ struct QRTLeafPacker::Child
 
     bool DrawsNothing() const;
     bool IsPackable() const;
-    const QRT4x4Matrix& GetMatrix() const;
-    const QRT4x4Matrix& GetMatrix(const Leaf& leaf) const { return leaf.frame ? GetFrame(leaf).matrix : GetMatrix(); }
+    const QRT4x4Matrix& GetMatrix(const Leaf& leaf) const { return GetMatrix(leaf.frame); }
     const QRTLeafForm& GetForm(const Leaf& leaf) const { return leaf.frame ? GetFrame(leaf).form : form; }
     QRTLeafBlock::Look GetLook(const Leaf& leaf) const ///< the look that bags lend to this leaf
     {
@@ -69,6 +71,7 @@ struct QRTLeafPacker::Child
     bool IsAbsent(const Leaf& leaf) const;
 
 private:
+    const QRT4x4Matrix& GetMatrix(std::uint32_t frame) const;
     static QRTLeafBlock::Look GetLook(const QRTRep& rep); ///< the look that the rep lends to its leaves
     const Frame& GetFrame(const Leaf& leaf) const { return _room.frames[leaf.frame - 1]; }
     static std::optional<QRTLeafBlock::Look> Unite(const QRTLeafBlock::Look& outer, const QRTLeafBlock::Look& inner);

@@ -39,7 +39,7 @@ bool QRT3DBagRep::IsInBlock(const QRTRep& child) const
 
 void QRT3DBagRep::ChildChanged(QRTRep& child)
 {
-    if (_packer && IsInBlock(child))
+    if (_packer && (child.GetMetaObject() == MetaObject() || !child.GetChildren())) // also when its look changed before
         _packer->Note(child, false);
     QRTBagOfReps::ChildChanged(child);
 }

@@ -153,7 +153,10 @@ void QRTLeafPacker::HandOutChanges(const QRT3DBagRep& bag)
                 continue;
             _changedOthers.push_back(page->_range.first);
         }
-        page->Note(*change.child, change.isLook);
+        if (change.isLook)
+            page->Note(*change.child, true);
+        if (change.hasMoved)
+            page->Note(*change.child, false);
     }
 }
 
@@ -192,10 +195,9 @@ void QRTLeafPacker::NoteHere(QRTRep& child, bool isLook)
     LeafContents::Forget();
     if (!_block && !_pages)
         return;
-    if (!_changes.empty() && _changes.back().child == &child)
-        _changes.back().isLook |= isLook;
-    else
-        _changes.push_back({&child, isLook});
+    if (_changes.empty() || _changes.back().child != &child)
+        _changes.push_back({&child, false, false});
+    (isLook ? _changes.back().isLook : _changes.back().hasMoved) = true;
     constexpr std::size_t Often = 4;
     const std::size_t count = _pages ? _pages->children.size() : _block->GetCount() + _block->others.size();
     if (_changes.size() > Often * count) { // some were noted again and again, and nobody asks
@@ -297,13 +299,14 @@ bool QRTLeafPacker::Update(const QRT3DBagRep& bag)
     Editor editor(*_block, _form, _time);
     int place = -1;
     for (std::size_t k = 0; k < _changes.size(); ++k) {
-        const Change change = _changes[k];
-        if (!change.child->IsHidden())
-            static_cast<QRT3DRep*>(change.child)->GetBoundingElement(); // whoever is measured may note more
+        if (QRTRep* const child = _changes[k].child; !child->IsHidden())
+            static_cast<QRT3DRep*>(child)->GetBoundingElement(); // whoever is measured may note more
         if (!_block)
             return false;
+        const Change change = _changes[k];
         place = LocateNext<QRTRep>(*bag.GetChildren(), change.child, place);
-        if (!editor.Take(*change.child, static_cast<std::uint32_t>(place) - _range.first, change.isLook))
+        if (!editor.Take(*change.child, static_cast<std::uint32_t>(place) - _range.first, change.isLook,
+                         change.hasMoved))
             return false;
     }
     if (!editor.Finish())

@@ -93,7 +93,7 @@ private:
     struct Change
     {
         QRTRep* child;
-        bool isLook;
+        bool isLook, hasMoved;
     };
     struct Range // a part of the bag's children
     {
