@@ -100,6 +100,7 @@ Review::Review(QRTViz3DViewer& viewer, const Assembly& assembly, std::string fol
 {
     for (QRT3DBagRep* const part : assembly.parts)
         _workshop.Add(*assembly.scene, *part);
+    AddCallback(viewer.GetSupport(), QRTGraphicWindow::GRAPHICWINDOW_SWAP(), &Review::OnPicture);
 }
 
 Review::~Review()
@@ -165,18 +166,14 @@ bool Review::PutBack()
 void Review::DrawFrame()
 {
     _viewer.GetSupport()->Draw();
+    NoteFrame();
+}
+
+void Review::NoteFrame()
+{
     const auto now = std::chrono::steady_clock::now();
     _longestWait = std::max(_longestWait, now - _lastFrame);
     _lastFrame = now;
-}
-
-void Review::Wait(int ms)
-{
-    constexpr int FrameLength = 30;
-    for (; ms > 0; ms -= FrameLength) {
-        _hand->Wait(FrameLength);
-        DrawFrame();
-    }
 }
 
 // --- Looking ---------------------------------------------------------------------------------------------------------
@@ -211,7 +208,7 @@ bool Review::Fly()
     TurnAround(target, Angle);
     _viewer.AnimateViewpoint(target);
     if (_hand)
-        Wait(1000);
+        _hand->Wait(1000);
     return true;
 }
 
@@ -240,7 +237,7 @@ bool Review::ShowDrawing()
     _viewer.Draw();
     DrawFrame();
     if (_hand)
-        Wait(1000); // then the exact lines come
+        _hand->Wait(1000); // then the exact lines come
     return true;
 }
 
@@ -278,7 +275,7 @@ bool Review::Select()
     if (_hand) {
         _hand->Click(LeftButton);
         DrawFrame();
-        Wait(1000); // the next press is not a double click
+        _hand->Wait(1000); // the next press is not a double click
     }
     return !_workshop.GetSelection().empty();
 }

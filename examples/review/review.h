@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gearbox.h"
+#include "system/QRTEventSubscriber.h"
 #include "system/QRTRef.h"
 #include "workshop.h"
 
@@ -17,7 +18,7 @@ class QRTViz3DViewer;
 
 /// What engineers do with a model all day, a step each. In a window the user takes them with a key, and the mouse does the
 /// rest; a tour takes one after the other, with the mouse in its own hand.
-class Review
+class Review : public QRTEventSubscriber
 {
 public:
     struct Step
@@ -29,7 +30,7 @@ public:
     static std::span<const Step> GetSteps();
 
     Review(QRTViz3DViewer& viewer, const Assembly& assembly, std::string folder); ///< the folder for what it writes
-    ~Review();
+    ~Review() override;
 
     /// Tells what each step takes, how long the hand waits at most meanwhile, and the memory after it. A picture of each
     /// step is saved in the first round; another round tells what they take once everything has been made.
@@ -57,8 +58,9 @@ private:
     bool SavePicture(const char* name);
     bool PutBack(); ///< all as it was before the first step, but for colors and places
 
-    void DrawFrame();                      ///< at once, not in a later turn of the loop
-    void Wait(int ms);                     ///< with the hand at rest
+    void DrawFrame(); ///< at once, not in a later turn of the loop
+    void NoteFrame();
+    void OnPicture(const char*, void*, QRTNotification*, void*, int) { NoteFrame(); }
     void PointAt(const QRT3DBagRep& part); ///< with the mouse
     void PutCut(float depth);
     void RemoveCut();

@@ -192,13 +192,14 @@ std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::FindLines(Engine& engine, QRT3DV
     }
     const double estimate =
         engine.isHurried ? engine.formerSeconds : Estimate(*engine.task.instances, scene, engine.patience);
-    std::unique_ptr<Result> result;
-    if (estimate > engine.patience)
+    if (estimate > engine.patience) {
         _seconds = estimate;
-    else if (result = Ask(engine, scene); result || _seconds <= engine.patience)
-        return result;
-    else if (!engine.isAtRest)
+    } else if (!engine.isAtRest) { // else there was no time for them before
+        std::unique_ptr<Result> result = Ask(engine, scene);
+        if (result || _seconds <= engine.patience)
+            return result;
         engine.patience = 0;
+    }
     if (!engine.mayComeBack)
         return nullptr;
     if (_awaited && _awaited->number == number && IsSame(_awaited->result->fingerprints.places, now.places) &&
@@ -276,6 +277,7 @@ void QRTPassHLR::TakeAwaited()
         return;
     lines->AddTo(awaited->result->lines);
     awaited->result->seconds = awaited->lines->GetSeconds();
+    _seconds = std::max(_seconds, awaited->result->seconds);
     _results[awaited->number] = std::move(awaited->result);
 }
 
