@@ -2,10 +2,10 @@
 //
 //     review FOLDER [SCENE.vrx | GEARBOXES [ROUNDS]]
 //
-// It goes through all of that, with a picture of each step in the folder; once more tells what steps take in a warm program. Where there is a display, a window then waits for
-// the user: the middle button turns and moves the view, and the wheel zooms. Parts are selected by a click, or by a
-// rectangle that begins beside them, and moved by a drag; keys take the steps, as the window's title tells. ESC or closing
-// the window ends it.
+// It goes through all of that, with a picture of each step in the folder. A second round tells what the steps take in a warm
+// program. Where there is a display, a window then waits for the user: the middle button turns and moves the view, and the
+// wheel zooms. Parts are selected by a click, or by a rectangle that begins beside them, and moved by a drag; keys take the
+// steps, as the window's title tells. ESC or closing the window ends it.
 #include "files/QRTReadVrx.h"
 #include "input/QRTKeybdEvent.h"
 #include "looks/ViewModes.h"
