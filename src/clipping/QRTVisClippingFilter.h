@@ -18,6 +18,7 @@ struct QRTVisClippingPlanes;
 ///     const int unused = 0;
 ///     QRTVisClippingFilter* const cut = QRTVisClippingFilter::Create(1, point, kept, &unused);
 ///     assembly->AddFilter(cut); // a QRT3DFilterBagRep: its parts are cut at a height of 50
+///     cut->Release();           // unless you keep it, to move it or to take it out
 class QRTVisClippingFilter : public QRTVisFilter
 {
     QRTDeclareFilter(QRTVisClippingFilter, Clipping)

@@ -29,6 +29,7 @@ public:                                                                         
     }
 
 /// Base of the filters that change how reps are drawn, such as sections. Create one, and add it to a QRT3DFilterBagRep.
+/// The bag holds it from then on; the reference that came with it is yours to release.
 class QRTVisFilter
 {
     friend class QRTDmuAccess;

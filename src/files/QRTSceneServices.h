@@ -27,9 +27,10 @@ QRTRep* QRTReadSceneGraph(const void* bytes, int size); ///< the scene belongs t
 //
 // Points are written in the coordinates of the scene, so that a body in two places comes back as two bodies. Smooth edges inside of
 // bodies (QRT3DInternalSmoothEdgeGP) are left out. XAML holds faces alone, and can't be read back. Faces, edges and lines of bodies
-// keep what SetGeometricModelId and SetDecoration gave them, except the exact shapes of QRTVisMeasurableGP The rep must be a group,
-// a body or a light. E_FAIL: it is something else; put that into a group QRTStgDamaged of QRTStorage.h: parts of the scene couldn't
-// be read. The rest is there, and belongs to the caller
+// keep what SetGeometricModelId and SetDecoration gave them, except the exact shapes of QRTVisMeasurableGP.
+//
+// The rep to be written must be a group, a body or a light. E_FAIL: it is something else; put that into a group. QRTStgDamaged of
+// QRTStorage.h: parts of the scene couldn't be read. The rest is there, and belongs to the caller
 HRESULT QRTWriteXML(QRTRep* rep, const char* path, const QRTVizXMLStreamOptions& options);
 HRESULT QRTReadXML(const char* path, const QRTVizXMLStreamOptions& options, QRTRep*& read);
 

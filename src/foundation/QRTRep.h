@@ -46,7 +46,8 @@ public:
     static void operator delete(void* block, void*, void*, int);
 
     // Tree
-    virtual void Empty();
+    virtual void Empty(); ///< a group lets its children go; they live on
+    /// Ends the rep, which leaves all its groups and views. A group ends what hangs in it alone, too.
     virtual void Destroy();
     virtual QRTList<QRTRep>* GetChildren() const; ///< null where it is no group
     virtual QRTList<QRTRep>* GetParents();        ///< never null

@@ -15,9 +15,9 @@ enum QRTPickingStyle : std::int32_t {
     QRTPickInsidePolygon,     ///< parts that lie in a polygon as a whole, and in the window
     /// Surfaces under the cursor with their normals, most of them a second time at a depth of 1, and lines in the window.
     QRTPickNormal,
-    QRTPickOutside,   ///< parts that lie outside of the window as a whole
-    QRTPickNotInside, ///< parts that reach out of the window
-    QRTPickFacesInTrap,
+    QRTPickOutside,     ///< parts that lie outside of the window as a whole
+    QRTPickNotInside,   ///< parts that reach out of the window
+    QRTPickFacesInTrap, ///< single faces of which a vertex lies in the window
 };
 
 /// Which hit comes first in the list: the nearest one, or points before lines and lines before surfaces.

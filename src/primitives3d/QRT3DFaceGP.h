@@ -21,7 +21,7 @@ class QRTViz3DFace;
 /// Normals point out of the body. Where there are none, triangles run counter-clockwise, as seen from outside. Sections close a
 /// body also where all of its normals point inwards.
 ///
-/// A face takes 112 bytes, with what the heap adds. Its indices stand in a QRTViz3DFace, which takes more.
+/// A face takes 96 bytes, with what the heap adds. Its indices stand in a QRTViz3DFace, which takes more.
 class QRT3DFaceGP : public QRT3DBoundingGP
 {
     QRTDeclareClass(QRT3DFaceGP, QRT3DBoundingGP)

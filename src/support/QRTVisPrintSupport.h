@@ -32,7 +32,7 @@ public:
     void SetTilingSize(unsigned side) { _tilingSize = side; }
     /// 1 makes the background white, as for paper, and leaves out an ambiance with its lights, ground and shadows.
     void SetWhiteBackgroundMode(int on) { _hasWhiteBackground = on != 0; }
-    void SetPBufferMode(int on) { _usesPixelBuffer = on != 0; }
+    void SetPBufferMode(int on) { _usesPixelBuffer = on != 0; } ///< kept for hosts; it changes no picture
     /// 1 leaves out what lies over the scene, such as the axes and titles, and the gradient behind it.
     void ShowOnlyMainViewpoint(int on) { _showsOnlyMain = on != 0; }
     /// 1 makes pictures with an alpha channel: they are clear where no part lies, except in an ambiance, which has its own background

@@ -122,7 +122,7 @@ public:
     QRTVizViewer& operator=(const QRTVizViewer&) = delete;
     ~QRTVizViewer() override;
 
-    // What it shows
+    // What it shows. Reps stay yours: they live on after the viewer, and one that you Destroy leaves its views by itself
     virtual void AddRep(QRT3DRep* rep);
     virtual void AddRep(QRT2DRep* rep);
     virtual void RemoveRep(QRT3DRep* rep);
