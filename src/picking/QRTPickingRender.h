@@ -380,6 +380,7 @@ private:
 
     bool MeetsTurnedWindow(const QRTMathPoint2Df& first, const QRTMathPoint2Df& second) const;
     bool FindDepth(const QRTMathPointf& point, float& depth) const;
+    bool IsBehindHit(const float* a, const float* b, const float* c) const; ///< all of a triangle, of the next hit
     float GetDistanceFromRay(const QRTMathPointf& point) const;
     QRTMathPointf FindNearestToRay(const float* a, const float* b) const; ///< of what lies in the window of a segment
     bool MeetsRay(const QRTInternal::TriangleOnRay& triangle, float& depth);

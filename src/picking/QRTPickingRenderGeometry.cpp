@@ -141,6 +141,15 @@ bool QRTPickingRender::FindDepth(const QRTMathPointf& point, float& depth) const
     return squared != 0 && IsBetweenEnds(depth);
 }
 
+bool QRTPickingRender::IsBehindHit(const float* a, const float* b, const float* c) const
+{
+    constexpr float Rounding = 1e-6f;
+    const auto getWay = [this](const float* corner) { return _ray * (QRTMathPointf(corner) - _near); };
+    float depth = std::min({getWay(a), getWay(b), getWay(c)}) / _ray.SquaredLength();
+    CorrectDepth(depth);
+    return depth > _path.GetDeep() + Rounding;
+}
+
 /// Null: the point lies outside of the window, or a plane has cut it away.
 std::optional<QRTPickingRender::Met> QRTPickingRender::FindPoint(const float* point)
 {

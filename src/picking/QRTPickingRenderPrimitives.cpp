@@ -60,7 +60,8 @@ void QRTPickingRender::Draw3DPlanarFace(QRT3DPlanarFaceGP& face)
     Draw3DFace(face);
 }
 
-/// One hit a face, unless each triangle, fan and strip is to be one. Only what a ray meets gets the whole test.
+/// One hit a face, unless each triangle, fan and strip is to be one. Only what a ray meets gets the whole test, and nothing that
+/// lies behind the hit that the face has already: where parts are small, all their triangles lie in the window.
 void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
 {
     const float* const vertices = _currentVertexBuffer ? _currentVertexBuffer->GetVertices() : nullptr;
@@ -83,6 +84,7 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
             hitElement = 0;
         }
         if (std::max({i, j, k}) >= end ||
+            (hitElement && !isEachHit && IsBehindHit(vertices + i, vertices + j, vertices + k)) ||
             !PickTextured(at(i), at(j), at(k), nullptr, normals.GetOutwards(i, j, k).Data(), number))
             return false;
         hitElement = number;
