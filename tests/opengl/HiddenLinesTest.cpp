@@ -414,8 +414,12 @@ TEST_F(HiddenLinePictures, ShowWhatStandsOnALabel)
     QRT3DRep* const label = Boxes::MakeCutOut();
     place->AddChild(*label);
     view.AddRep(placed);
-    for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+    constexpr float High = 15, Low = 6; // from there one sees the label almost from its edge
+    const std::pair<QRTProjectionType, float> views[] = {
+        {QRTParallelProjection, High}, {QRTPerspectiveProjection, High}, {QRTParallelProjection, Low}};
+    for (const auto& [projection, up] : views) {
         view.SetProjectionType(projection);
+        view.Set({20, -30, up}, {-20, 30, -up}, {0, 0, 1});
         const auto getInked = [&] {
             Draw(HidingFaces);
             std::vector<bool> inked;
@@ -433,7 +437,8 @@ TEST_F(HiddenLinePictures, ShowWhatStandsOnALabel)
                 int lost = 0;
                 for (std::size_t i = 0; i < inked.size(); ++i)
                     lost += alone[i] && !inked[i];
-                EXPECT_EQ(lost > Doubled, hides) << height << ' ' << projection << ' ' << int{opacity} << ' ' << lost;
+                EXPECT_EQ(lost > Doubled, hides)
+                    << height << ' ' << projection << ' ' << up << ' ' << int{opacity} << ' ' << lost;
             }
         view.RemoveRep(place);
     }

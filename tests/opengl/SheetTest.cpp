@@ -1044,28 +1044,35 @@ TEST_F(SheetTest, LooksTheSameByThePageOnAPlaneInSpace)
 TEST_F(SheetTest, DashesOfCurvesFollowEachOtherOnAPlaneInSpace)
 {
     constexpr int Sides = 64;
-    std::vector<QRTMathPoint2Df> circle;
+    std::vector<QRTMathPoint2Df> circle, straight; // the second one runs away from the eye
     for (int i = 0; i <= Sides; ++i) {
-        const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / Sides;
+        const float part = static_cast<float>(i) / Sides, angle = 2 * std::numbers::pi_v<float> * part;
         circle.push_back({50 + 40 * std::cos(angle), 50 + 40 * std::sin(angle)});
+        straight.push_back({50, 10 + 80 * part});
     }
-    const auto draw = [&](int linesBefore) {
+    const auto draw = [&](const std::vector<QRTMathPoint2Df>& points, int linesBefore) {
         auto* const drawing = new QRT2DBagRep;
         for (int i = 0; i < linesBefore; ++i)
             drawing->AddChild(*new QRT2DLineRep({-900, 0}, {-800, static_cast<float>(i)})); // beside the view
         QRTGraphicAttributeSet dashes = MakeLook(200, 0, 0);
         dashes.SetThickness(4);
         dashes.SetLineType(3);
-        auto* const line = new QRT2DLineGP(circle.data(), Sides + 1, 1, QRT2DLineGP::Polyline);
+        auto* const line =
+            new QRT2DLineGP(points.data(), static_cast<int>(points.size()), 1, QRT2DLineGP::Polyline);
         drawing->AddChild(*new QRT2DCustomRep(line, dashes));
         QRT3DViewpoint space({50, -60, 70}, {0, 110, -70}, {0, 0, 1}, 1, 500, QRTPerspectiveProjection, 130);
         space.SetAngle(25);
         return DrawOnTwoPlanes(drawing, space, 0, {0, 1, 0}, true);
     };
-    const Pixels alone = draw(0);
+    const Pixels alone = draw(circle, 0);
     EXPECT_GT(std::set(alone.begin(), alone.end()).size(), 1u);
     for (const int linesBefore : {200, 220, 240})
-        EXPECT_TRUE(draw(linesBefore) == alone) << linesBefore;
+        EXPECT_TRUE(draw(circle, linesBefore) == alone) << linesBefore;
+    const Pixels inStretches = draw(straight, 0), atOnce = draw({straight.front(), straight.back()}, 0);
+    int others = 0;
+    for (std::size_t i = 0; i < atOnce.size(); i += 3)
+        others += inStretches[i] != atOnce[i];
+    EXPECT_EQ(others, 0);
 }
 
 TEST_F(SheetTest, GoesBackToItsPlaneWhenItTurnsNoMore)

@@ -32,15 +32,15 @@ uniform float opacity;
 const float LeastOfHighlights = 0.5;     // of their colour, where they face the eye: one finds them in the dark, too
 
 /// What holds for all of a surface.
-const int SeenInParallel = 1, IsNearer = 2, OfWires = 4, OfSolid = 8, TakesShadows = 16, IsLimited = 32, StandsOut = 64;
+const int SeenInParallel = 1, OfWires = 2, OfSolid = 4, TakesShadows = 8, IsLimited = 16, StandsOut = 32;
 
 int GetTraits()
 {
     // Embers take no shadows, nor highlighted surfaces that would be too dark in them
     bool staysBright = isHighlighted && any(lessThan(ambient.rgb * view.ambientLight, vec3(LeastOfHighlights)));
     bool takesShadows = !staysBright && (diffuse.rgb != vec3(0) || specular.rgb != vec3(0));
-    return (view.projection[2][3] == 0 ? SeenInParallel : 0) | (view.isNearer ? IsNearer : 0) | (isWire != 0 ? OfWires : 0) |
-           (isClosed != 0 ? OfSolid : 0) | (takesShadows ? TakesShadows : 0) | (isHighlighted ? StandsOut : 0);
+    return (view.projection[2][3] == 0 ? SeenInParallel : 0) | (isWire != 0 ? OfWires : 0) | (isClosed != 0 ? OfSolid : 0) |
+           (takesShadows ? TakesShadows : 0) | (isHighlighted ? StandsOut : 0);
 }
 
 struct Answer

@@ -6,12 +6,8 @@
 #ifdef Lit
 bool IsAtOutline()                       // where it turns away within a pixel: this is the same all over a flat one
 {
-    float facing = dot(point.normal, (traits & SeenInParallel) != 0 ? vec3(0, 0, 1) : point.eye);
-#ifdef Cut
     const float Pixels = 2;
-#else                                    // steep highlights step back behind their own far side
-    float Pixels = (traits & IsNearer) == 0 || shownSide == Backs ? 2 : 64;
-#endif
+    float facing = dot(point.normal, (traits & SeenInParallel) != 0 ? vec3(0, 0, 1) : point.eye);
     return abs(facing) < Pixels * max(abs(dFdx(facing)), abs(dFdy(facing)));
 }
 #endif

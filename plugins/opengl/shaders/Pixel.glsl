@@ -1,11 +1,9 @@
 layout(location = 0) out vec4 result;
 layout(location = 1) out vec4 later;     // what shadows ask for: see PackNormal and PackShine
 layout(location = 2) out uint facePlane; // see PackRise
-const int Backs = 1;
 #ifdef OneSide
+const int Backs = 1;
 uniform int shownSide;                   // what turns away from the eye, or what faces it
-#else
-const int shownSide = 0;
 #endif
 
 #ifdef Textured

@@ -158,27 +158,21 @@ vec3 TurnNormal(vec3 normal)
     return Turn(around, Turn(inner, normal));
 }
 
-#if defined(Band) || defined(LitLine)
-const float NearSide = 0.79;             // how far before its axis a rod is seen, in radii: as large as half the circle
-#endif
-
 #ifdef Band
 vec3 way, aside, nearer;                 // of a rod: its own, and from its axis
 float radius;
 
-const float Faces = 0.97;                // as wide as its few sides
-
 #ifndef Unlit
 vec2 GetWayInPicture(vec3 direction)
 {
-    vec4 here = view.projection * vec4(point.eye + NearSide * radius * nearer, 1), way = view.projection * vec4(direction, 0);
+    vec4 here = view.projection * vec4(point.eye + radius * nearer, 1), way = view.projection * vec4(direction, 0);
     return (way.xy * here.w - here.xy * way.w) / (here.w * here.w) * 0.5 * view.size;
 }
 
 /// So that rods of one size are drawn alike: each row of the picture, or column, has as many pixels of them.
 void TakeWholePixels()
 {
-    vec2 along = normalize(GetWayInPicture(way)), across = 2 * Faces * GetWayInPicture(aside);
+    vec2 along = normalize(GetWayInPicture(way)), across = 2 * GetWayInPicture(aside);
     float pixels = radius * abs(across.x * along.y - across.y * along.x) / max(abs(along.x), abs(along.y));
     if (pixels > 0)
         radius *= max(round(pixels), 1) / pixels;
@@ -188,7 +182,7 @@ void TakeWholePixels()
 /// From the axis a radius aside, and nearer to the eye; or to a corner of its end.
 void MoveToSideOfRod()
 {
-    const float Least = 0.55, Square = 0.89;                     // pixels; as large as the whole circle
+    const float Least = 0.55;            // pixels
     vec3 sight = GetSight(point.eye);
     way = normalize(normal * inner * around);
     aside = cross(way, sight);
@@ -201,8 +195,7 @@ void MoveToSideOfRod()
     else
         TakeWholePixels();
 #endif
-    vec2 off = coordinates.y == 0 ? vec2(Faces * sign(coordinates.x), NearSide) : Square * vec2(sign(coordinates.x), coordinates.y);
-    point.eye += radius * (off.x * aside + off.y * nearer);
+    point.eye += radius * (sign(coordinates.x) * aside + (coordinates.y == 0 ? 1 : coordinates.y) * nearer);
 }
 #endif
 
@@ -316,7 +309,7 @@ void ComeBeforeRod()
 {
     vec3 sight = GetSight(point.eye);
     float pixel = GetPixelSize(gl_Position.w), radius = GetReach(coordinates.x, sight);
-    vec4 nearer = view.projection * vec4(point.eye - (NearSide * radius + pixel) * sight, 1);
+    vec4 nearer = view.projection * vec4(point.eye - (radius + pixel) * sight, 1);
     if (gl_Position.w > 0 && nearer.w > 0)
         gl_Position.z = max(nearer.z / nearer.w, -1) * gl_Position.w;
     if (tellsWidth != 0)

@@ -376,8 +376,6 @@ void main()
         vec2 aside = (vec2(vertex & 1, vertex >> 1) - 0.5) * view.symbolSize;
         PutBeside(middle + aside, clip);
         gl_Position.z += GetRise(clip, aside) * clip.w;
-        if (clip.z + clip.w < 0)
-            gl_Position = vec4(2, 2, 2, 1);
         point.middle = vec4(middle, more);
     }
 }
