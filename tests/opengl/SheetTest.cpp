@@ -1057,8 +1057,7 @@ TEST_F(SheetTest, DashesOfCurvesFollowEachOtherOnAPlaneInSpace)
         QRTGraphicAttributeSet dashes = MakeLook(200, 0, 0);
         dashes.SetThickness(4);
         dashes.SetLineType(3);
-        auto* const line =
-            new QRT2DLineGP(points.data(), static_cast<int>(points.size()), 1, QRT2DLineGP::Polyline);
+        auto* const line = new QRT2DLineGP(points.data(), static_cast<int>(points.size()), 1, QRT2DLineGP::Polyline);
         drawing->AddChild(*new QRT2DCustomRep(line, dashes));
         QRT3DViewpoint space({50, -60, 70}, {0, 110, -70}, {0, 0, 1}, 1, 500, QRTPerspectiveProjection, 130);
         space.SetAngle(25);
