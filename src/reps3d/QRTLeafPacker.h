@@ -105,7 +105,7 @@ private:
     class Editor;
 
     /// A bag with no more leaves than this has all of them in its block.
-    static constexpr std::uint32_t MostLeaves = 1024;
+    static constexpr std::uint32_t MostLeaves = 4096;
     /// In the blocks of larger bags only children with no more leaves than this are packed.
     static constexpr std::uint32_t MostOfChild = 32;
     /// Bags that hang deeper in each other aren't entered, so that each walk ends.

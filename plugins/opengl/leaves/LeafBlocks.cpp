@@ -165,6 +165,20 @@ void LeafBlocks::PlaceLevels(std::uint32_t place, const QRTLeafBlock& block, std
     _changes.drift += moved + isResized;
 }
 
+/// Calls use(first, end). Neighbours go to the card together, and so do a few others between them.
+template <class Use>
+static void ForEachRun(const std::vector<std::uint32_t>& leaves, Use use)
+{
+    constexpr std::uint32_t MostBetween = 4;
+    for (auto leaf = leaves.begin(); leaf != leaves.end();) {
+        const std::uint32_t first = *leaf;
+        std::uint32_t end = first + 1;
+        while (++leaf != leaves.end() && first <= *leaf && *leaf <= end + MostBetween)
+            end = std::max(end, *leaf + 1);
+        use(first, end);
+    }
+}
+
 bool LeafBlocks::Update(std::uint32_t place, const QRTLeafBlock& block, LeafDrawer& drawer)
 {
     Block& known = _blocks[place];
@@ -178,19 +192,15 @@ bool LeafBlocks::Update(std::uint32_t place, const QRTLeafBlock& block, LeafDraw
         SendColours(place, block, 0, block.GetCount(), drawer);
     } else {
         if (!block.moved.empty()) {
+            ForEachRun(block.moved,
+                       [&](std::uint32_t leaf, std::uint32_t end) { SendPlaces(known.first, block, leaf, end); });
             const auto [first, last] = std::ranges::minmax_element(block.moved);
-            SendPlaces(known.first, block, *first, *last + 1);
             PlaceLevels(place, block, *first, *last + 1);
         }
         for (const std::uint32_t leaf : block.recoloured)
             ChangeGroup(place, block, leaf, drawer);
-        for (auto leaf = block.recoloured.begin(); leaf != block.recoloured.end();) { // neighbours go together
-            const std::uint32_t first = *leaf;
-            std::uint32_t end = first;
-            while (leaf != block.recoloured.end() && *leaf == end)
-                ++leaf, ++end;
-            SendColours(place, block, first, end, drawer);
-        }
+        ForEachRun(block.recoloured,
+                   [&](std::uint32_t leaf, std::uint32_t end) { SendColours(place, block, leaf, end, drawer); });
     }
     known.version = block.version;
     _changes.NoteUpdate(block.number, block.version);
