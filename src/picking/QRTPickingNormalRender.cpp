@@ -154,7 +154,7 @@ int QRTPickingNormalRender::PickTriangle3D(const float* a, const float* b, const
 }
 
 /// Texts and pictures part no clearance that is measured along a line.
-void QRTPickingNormalRender::PickRectangle(const std::optional<Corners>& corners)
+void QRTPickingNormalRender::PickRectangle(const Corners& corners)
 {
     if (!_findsAllFaces)
         QRTPickingRender::PickRectangle(corners);

@@ -24,7 +24,7 @@ protected:
     std::unique_ptr<QRTPickingRender> MakeChild() const override;
     void TakeStyle(const QRTPickingRender& parent) override;
     int PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int element) override;
-    void PickRectangle(const std::optional<Corners>& corners) override;
+    void PickRectangle(const Corners& corners) override;
     bool HasOneHitForEachFace() const override { return false; }
     bool FindsFarSides() const override { return true; }
 

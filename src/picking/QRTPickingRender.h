@@ -251,8 +251,10 @@ protected:
                                       float size) const;
     std::optional<Corners> FindImage2D(const float* point, const QRTPixelImage* image, int dx, int dy) const;
     std::optional<Corners> FindImage3D(const float* point, const QRTPixelImage* image, int dx, int dy) const;
-    /// A rectangle in space that is turned to the eye.
-    virtual void PickRectangle(const std::optional<Corners>& corners);
+    /// Texts and pictures stand at a point, turned to the eye. Where a cut takes that, all of them is gone; else they stay whole.
+    void PickStanding(const float* point, const std::optional<Corners>& corners);
+    virtual void PickRectangle(const Corners& corners);
+    virtual void NoteGone() {} ///< what stands where a cut has taken its point
 
     // Of the frustum, what is the window's and what cuts the scene
     bool IsInWindow(const float* point) const;
@@ -260,8 +262,6 @@ protected:
     bool IsCut() const { return _cutPlanes != 0; }
     // By sections and by scissors in space
     bool IsRemoved(const QRTMathPointf& point);
-    /// Texts and pictures stand at a point: where a cut takes that, all of them is gone.
-    bool IsGoneWithPoint(const float* point) { return IsCutAway(point) || IsRemoved(QRTMathPointf(point)); }
     bool IsLeftWhole(const QRT3DBoundingSphere& sphere) const;                     ///< … also by planes
     bool IsBeyondCut(const QRTRep& leaf, const QRT3DBoundingSphere& sphere) const; ///< it touches a plane at most
     std::vector<QRTInternal::KeptStretch> CutLine(const QRTMathPoint& a, const QRTMathPoint& b) const;

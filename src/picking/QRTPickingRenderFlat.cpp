@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 using namespace QRTInternal;
 
@@ -112,16 +113,34 @@ void QRTPickingRender::ImmediateDraw2DAnnotationText(const float* point, const Q
 void QRTPickingRender::ImmediateDraw3DAnnotationText(const float* point, const QRTUnicodeString& text,
                                                      QRTAnchorPoint anchor, float size, int)
 {
-    if (point && !IsGoneWithPoint(point))
-        PickRectangle(FindText3D(point, text, anchor, size));
+    if (point)
+        PickStanding(point, FindText3D(point, text, anchor, size));
 }
 
-void QRTPickingRender::PickRectangle(const std::optional<Corners>& corners)
+void QRTPickingRender::PickStanding(const float* point, const std::optional<Corners>& corners)
 {
     if (!corners)
         return;
+    if (IsCutAway(point) || IsRemoved(QRTMathPointf(point)))
+        return NoteGone();
+    if (!IsCut() && !HasFilters())
+        return PickRectangle(*corners);
+    const bool isFiltering = GetFilterActivation();
+    Cut supportCut = std::exchange(_supportCut, {});
+    std::vector<Cut> cuts = std::exchange(_cuts, {});
+    SetFilterActivation(false);
+    UpdateCuts();
+    PickRectangle(*corners);
+    _supportCut = std::move(supportCut);
+    _cuts = std::move(cuts);
+    SetFilterActivation(isFiltering);
+    UpdateCuts();
+}
+
+void QRTPickingRender::PickRectangle(const Corners& corners)
+{
     const auto pick = [&](int a, int b, int c) {
-        return PickTriangle3D((*corners)[a].Data(), (*corners)[b].Data(), (*corners)[c].Data(), nullptr, 0);
+        return PickTriangle3D(corners[a].Data(), corners[b].Data(), corners[c].Data(), nullptr, 0);
     };
     if (pick(0, 3, 2) || pick(0, 2, 1))
         AddPickPath();
@@ -165,6 +184,6 @@ void QRTPickingRender::ImmediateDraw2DImagePixel(const float* point, const QRTPi
 
 void QRTPickingRender::ImmediateDraw3DImagePixel(const float* point, const QRTPixelImage* image, int dx, int dy, int)
 {
-    if (point && !IsGoneWithPoint(point))
-        PickRectangle(FindImage3D(point, image, dx, dy));
+    if (point)
+        PickStanding(point, FindImage3D(point, image, dx, dy));
 }

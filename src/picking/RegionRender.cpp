@@ -650,12 +650,10 @@ void RegionRender::LookAtArea(const std::optional<Corners>& corners)
     }
 }
 
-void RegionRender::LookAtAreaAt(const float* point, const std::optional<Corners>& corners)
+void RegionRender::NoteGone()
 {
-    if (corners && !IsSettled() && IsGoneWithPoint(point))
+    if (!IsSettled())
         Judge(false, true);
-    else
-        LookAtArea(corners);
 }
 
 void RegionRender::Draw2DGeometricText(QRT2DGeometricTextGP& text)
@@ -664,17 +662,6 @@ void RegionRender::Draw2DGeometricText(QRT2DGeometricTextGP& text)
     text.GetBoundingBox(c);
     LookAtTriangle2D(c, c + 2, c + 4);
     LookAtTriangle2D(c, c + 4, c + 6);
-}
-
-void RegionRender::ImmediateDraw3DAnnotationText(const float* point, const QRTUnicodeString& text,
-                                                 QRTAnchorPoint anchor, float size, int)
-{
-    LookAtAreaAt(point, FindText3D(point, text, anchor, size));
-}
-
-void RegionRender::ImmediateDraw3DImagePixel(const float* point, const QRTPixelImage* image, int dx, int dy, int)
-{
-    LookAtAreaAt(point, FindImage3D(point, image, dx, dy));
 }
 
 void RegionRender::ImmediateDraw2DAnnotationText(const float* point, const QRTUnicodeString& text,

@@ -72,10 +72,6 @@ public:
     void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol) override;
     void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
     void ImmediateDrawTriangle(float* a, float* b, float* c) override;
-    void ImmediateDraw3DAnnotationText(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,
-                                       float size, int flag) override;
-    void ImmediateDraw3DImagePixel(const float* point, const QRTPixelImage* image, int dx, int dy,
-                                   int alphaMode) override;
     void ImmediateDraw2DMarker(const float* points, int count, QRTSymbolType symbol) override;
     void ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag) override;
     void ImmediateDraw2DPolygon(const float* points, int count, int fill, int groups, const int* types,
@@ -155,7 +151,8 @@ private:
     Polygon GetPixels(Polygon shape) const;
     void LookAtFencedPart(const Polygon& shape);
     void LookAtArea(const std::optional<Corners>& corners);
-    void LookAtAreaAt(const float* point, const std::optional<Corners>& corners); ///< that stands there, facing the eye
+    void PickRectangle(const Corners& corners) override { LookAtArea(corners); }
+    void NoteGone() override;
 
     const std::shared_ptr<void> _bulk; // where hits are made, see BulkHeap
     const Piece _wanted;               // what is looked for

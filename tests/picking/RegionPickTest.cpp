@@ -399,7 +399,7 @@ TEST(RegionPick, SurfacesAreTouchedBetweenTheirCorners)
         }
 }
 
-/// Cuts take all of them with the point where they stand, as one sees.
+/// Cuts take all of them with the point where they stand, or leave them whole, as one sees.
 TEST(RegionPick, PicturesGoWithTheirPoint)
 {
     const float point[] = {0, 0, 0}, kept[] = {1, 0, 0};
@@ -414,8 +414,10 @@ TEST(RegionPick, PicturesGoWithTheirPoint)
         rep->SetBoundingElement({{0, 0, 0}, 20, 0});
         scene.AddChild(*rep);
         const int count = x > 0;
-        EXPECT_EQ(view.Pick({5, 0, 0}).GetPathCount(), count);
-        EXPECT_EQ(view.Pick<QRTPickingNoOutsideRender>({5, 0, 0}, 100).GetPathCount(), count);
+        for (const float end : {-12.f, 14.f}) { // of the one that stays
+            EXPECT_EQ(view.Pick({end, 0, 0}).GetPathCount(), count) << end;
+            EXPECT_EQ(view.Pick<QRTPickingNoOutsideRender>({end, 0, 0}, 20).GetPathCount(), count) << end;
+        }
         EXPECT_EQ(view.Pick<QRTPickingOutsideRender>({5, 40, 0}, 100).GetPathCount(), count);
         scene.EmptyFilters();
     }
