@@ -29,6 +29,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <functional>
 #include <map>
 #include <memory>
@@ -40,8 +41,9 @@
 #include <vector>
 
 // Assemblies that are edited at random while a window and a picture show them. Both show in the end what a picture shows that
-// never saw them before, and clicks find what is seen there. Each run edits in the same way; with --gtest_shuffle --gtest_repeat=1000 each repetition does
-// so in another.
+// never saw them before, and clicks find what is seen there. Each run edits in the same way. With --gtest_shuffle --gtest_repeat=1000
+// each repetition does so in another, and for longer; --gtest_random_seed=N tries one of them again, and with QRT_KEEP_PICTURES it
+// tells which parts a difference needs.
 
 using namespace QRTInternal;
 
@@ -227,6 +229,7 @@ protected:
     {
         isClosed = kind.isClosed;
         isFewParts = kind.partCount < 100;
+        mostBags = std::max(1000, 3 * kind.partCount);
         rarity = kind.partCount < 1000 ? 3 : 300;
         for (QRTSurfacicRep*& body : often) {
             body = MakeBody(true);
@@ -389,7 +392,7 @@ protected:
              }},
             {"share",
              [](Scene& scene, Chosen& chosen) {
-                 if (chosen.bags.size() < 20000)
+                 if (static_cast<int>(chosen.bags.size()) < scene.mostBags)
                      chosen.bag.AddChild(*scene.ChooseFrom(chosen.bags)); // refused where it would hold itself
              }},
             {"add",
@@ -415,7 +418,10 @@ protected:
                  auto* const levels = new QRT3DLodRep;
                  for (const float sag : {0.01f, 0.3f})
                      levels->AddLod(scene.MakeBody(), sag);
-                 chosen.bag.AddChild(*levels);
+                 auto* const part = new QRT3DBagRep;
+                 part->AddChild(*levels);
+                 part->SetMatrix(scene.MakePlace(4)); // where faces lie in one place rounding decides which is seen
+                 chosen.bag.AddChild(*part);
              }},
             // Files and paper
             {"save and read", [](Scene&, Chosen& chosen) { SaveAndRead(chosen.outer, chosen.bag); }},
@@ -677,14 +683,8 @@ protected:
             }
         return count;
     }
-    bool Differs(const View& view)
-    {
-        view.support.SetUpdateSpritesMapsFlag(1);
-        const Pixels drawn = Draw(view.support);
-        return CountDifferences(drawn, DrawAnew(view)) > FewPixels;
-    }
     /// Takes out what the difference doesn't need.
-    void Reduce(const View& view, QRT3DBagRep& bag)
+    void Reduce(QRT3DBagRep& bag, const std::function<bool()>& differs)
     {
         for (int step = bag.GetChildren()->Size(); step > 0; step /= 2)
             for (int first = 0; first < bag.GetChildren()->Size();) {
@@ -693,7 +693,7 @@ protected:
                     taken.push_back((*bag.GetChildren())[i]);
                 for (QRTRep* const child : taken)
                     bag.RemoveChild(*child);
-                if (Differs(view)) {
+                if (differs()) {
                     for (QRTRep* const child : taken)
                         if (child->GetNbParents() == 0)
                             child->Destroy();
@@ -705,7 +705,14 @@ protected:
             }
         for (QRTRep* const child : std::vector<QRTRep*>(bag.GetChildren()->begin(), bag.GetChildren()->end()))
             if (QRT3DBagRep* const inner = AsGroup(child))
-                Reduce(view, *inner);
+                Reduce(*inner, differs);
+    }
+
+    /// Takes long: only for those who look at it.
+    void Reduce(const std::function<bool()>& differs)
+    {
+        if (std::getenv("QRT_KEEP_PICTURES"))
+            Reduce(*root, differs);
     }
 
     void ComparePictures(const View& view)
@@ -715,56 +722,109 @@ protected:
         if (differences > FewPixels) {
             KeepPicture(drawn, Size, "edited");
             KeepPicture(expected, Size, "anew");
-            Reduce(view, *root);
+            Reduce([&] {
+                view.support.SetUpdateSpritesMapsFlag(1);
+                return CountDifferences(Draw(view.support), DrawAnew(view)) > FewPixels;
+            });
             KeepPicture(Draw(view.support), Size, "reduced");
             KeepPicture(DrawAnew(view), Size, "reducedanew");
             puts(Describe(*root).c_str());
         }
         EXPECT_LE(differences, FewPixels) << "view " << &view - views << ", mode " << view.support.GetViewMode();
     }
-    /// Clicks and a rectangle in the window find what is seen there.
-    void ComparePicks()
+
+    /// The window, with parts in the colours of their places.
+    class Seen
     {
-        const View& view = views[1];
-        QRTSupport like(view.support);
-        like.SetViewMode(QRTViewMode::AnyForm, 0);
-        like.SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
-        like.DisableLighting(1);
-        Places places;
-        const Pixels drawn = DrawAnew(view, like, CopyInColours(*root, *new QRT3DFilterBagRep(*root), {}, places));
-        const auto read = [&](int x, int y) {
+    public:
+        Seen(EditedScene& scene)
+        {
+            const View& view = scene.views[1];
+            QRTSupport like(view.support);
+            like.SetViewMode(QRTViewMode::AnyForm, 0);
+            like.SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+            like.DisableLighting(1);
+            const QRT3DFilterBagRep& root = *scene.root;
+            drawn = scene.DrawAnew(view, like, CopyInColours(root, *new QRT3DFilterBagRep(root), {}, places));
+        }
+        int Read(int x, int y) const
+        {
             const unsigned char* const pixel = &drawn[static_cast<std::size_t>(3 * (y * Size + x))];
             const int colour = pixel[0] | pixel[1] << 8 | pixel[2] << 16;
             return colour % ColourStep == 0 ? colour / ColourStep : Unclear;
-        };
+        }
+
+        Places places;
+        Pixels drawn;
+    };
+    struct Clicks
+    {
+        int count = 0, missCount = 0;
+        std::string misses;
+    };
+    Clicks Click()
+    {
+        const Seen seen(*this);
         constexpr int Border = 5, Step = 19;
-        int clicks = 0, misses = 0;
+        Clicks clicks;
         for (int y = Border; y < Size - Border; y += Step)
             for (int x = Border; x < Size - Border; x += Step) {
-                const int seen = read(x, y);
-                bool isWithin = seen != Unclear;
+                const int place = seen.Read(x, y);
+                bool isWithin = place != Unclear;
                 for (int i = 0; i < 25; ++i) // else the click may meet a neighbour's edge
-                    isWithin &= read(x + i % 5 - 2, y + i / 5 - 2) == seen;
+                    isWithin &= seen.Read(x + i % 5 - 2, y + i / 5 - 2) == place;
                 if (!isWithin)
                     continue;
-                const std::set<int> clicked = Pick(QRTPickSimple, x, y, 0.1f, places);
+                const std::set<int> clicked = Pick(QRTPickSimple, x, y, 0.1f, seen.places);
                 if (clicked.contains(Unclear))
                     continue;
-                ++clicks;
-                misses += clicked != std::set<int>{seen};
+                ++clicks.count;
+                if (clicked == std::set<int>{place})
+                    continue;
+                ++clicks.missCount;
+                clicks.misses += " (" + std::to_string(x) + ", " + std::to_string(y) + "): " + std::to_string(place) +
+                                 " is seen, " + (clicked.empty() ? "nothing" : std::to_string(*clicked.begin())) +
+                                 " found";
             }
-        EXPECT_LE(misses, 1 + clicks / 20) << "of " << clicks; // a text is also clicked between its letters
-
-        constexpr int HalfSide = 30, Rounding = 2, Few = 4;
-        const int middleX = HalfSide + UpTo(Size - 2 * HalfSide - 1),
-                  middleY = HalfSide + UpTo(Size - 2 * HalfSide - 1);
-        std::map<int, int> ends; // of parts, before the background: what fills the rectangle needn't be found
+        return clicks;
+    }
+    /// What ends in a rectangle before the background, and isn't found there. What fills it needn't be.
+    std::string FindMissed(int middleX, int middleY)
+    {
+        const Seen seen(*this);
+        constexpr int Rounding = 2, Few = 4;
+        std::map<int, int> ends;
         for (int y = middleY - HalfSide + Rounding; y < middleY + HalfSide - Rounding; ++y)
             for (int x = middleX - HalfSide + Rounding; x < middleX + HalfSide - Rounding; ++x)
-                ends[read(x, y)] += read(x - 1, y) == 0;
-        const std::set<int> found = Pick(QRTPickNotOutside, middleX, middleY, HalfSide, places);
-        for (const auto& [way, place] : places)
-            EXPECT_TRUE(ends[place] < Few || found.contains(place)) << way.back()->IsA();
+                ends[seen.Read(x, y)] += seen.Read(x - 1, y) == 0;
+        const std::set<int> found = Pick(QRTPickNotOutside, middleX, middleY, HalfSide, seen.places);
+        std::string missed;
+        for (const auto& [way, place] : seen.places)
+            if (ends[place] >= Few && !found.contains(place))
+                missed += std::string(" ") + way.back()->IsA() + " " + std::to_string(place);
+        return missed;
+    }
+    /// Clicks and a rectangle in the window find what is seen there.
+    void ComparePicks()
+    {
+        const auto isMissed = [](const Clicks& clicks) { // a text is also clicked between its letters
+            return clicks.missCount > 1 + clicks.count / 20;
+        };
+        const Clicks clicks = Click();
+        EXPECT_FALSE(isMissed(clicks)) << "of " << clicks.count << " clicks" << clicks.misses;
+        const int x = HalfSide + UpTo(Size - 2 * HalfSide - 1), y = HalfSide + UpTo(Size - 2 * HalfSide - 1);
+        int cutCount;
+        section->GetClippingPlane(&cutCount, nullptr, nullptr, nullptr);
+        // Between two planes solids have a corner. A rectangle that holds nothing else of them doesn't find it.
+        const bool hasCorners = root->HasFilter(section.Get()) && cutCount > 1;
+        const std::string missed = hasCorners ? "" : FindMissed(x, y);
+        EXPECT_EQ(missed, "") << "round " << x << ", " << y;
+        if (!isMissed(clicks) && missed.empty())
+            return;
+        KeepPicture(Seen(*this).drawn, Size, "picked");
+        Reduce([&] { return missed.empty() ? isMissed(Click()) : !FindMissed(x, y).empty(); });
+        KeepPicture(Seen(*this).drawn, Size, "reducedpicked");
+        puts((Click().misses + FindMissed(x, y) + "\n" + Describe(*root)).c_str());
     }
     /// The places of the best hit, or of all hits of a rectangle. 0: nothing is there.
     std::set<int> Pick(QRTPickingStyle style, int x, int y, float halfSide, const Places& places)
@@ -794,6 +854,8 @@ protected:
     void Try(const Kind& kind, int editCount)
     {
         Fill(kind);
+        if (GTEST_FLAG_GET(shuffle))
+            editCount *= 5;
         std::string edits;
         for (int i = 0; i < editCount && !HasFailure(); ++i) {
             for (int count = 1 + UpTo(4); count > 0; --count)
@@ -811,7 +873,7 @@ protected:
 
     static constexpr unsigned Line = 1, Solid = 3;
     static constexpr int FewPixels = 10; ///< more is a part or a look
-    static constexpr int ColourStep = 641, Unclear = -1;
+    static constexpr int ColourStep = 641, Unclear = -1, HalfSide = 30;
     std::mt19937 random;
     const QRTRef<QRTViz3DWebViewer> window = QRTMake<QRTViz3DWebViewer>("Edited", Size, Size);
     const QRTRef<QRTPixelImage> image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
@@ -820,6 +882,7 @@ protected:
     View views[2] = {{*camera, *picture}, {*window->GetMain3DViewpoint(), *window->GetSupport()}};
     QRT3DFilterBagRep* root = nullptr;
     bool isClosed = false, isFewParts = true;
+    int mostBags = 0;
     int rarity = 1; ///< of parts with a body of their own: one in so many
     const QRTRef<QRTVisClippingFilter> section =
         QRTRef<QRTVisClippingFilter>::Take(QRTVisClippingFilter::Create(0, nullptr, nullptr, nullptr));

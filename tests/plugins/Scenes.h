@@ -55,6 +55,10 @@ inline QRT3DBagRep* MakeBag(std::initializer_list<QRTRep*> children)
 inline QRTSurfacicRep* MakeBody(int sideCount)
 {
     auto* const body = MakeCylinder(sideCount, false);
+    QRTGraphicAttributeSet look;
+    look.SetType(QRTGraphicAttributeSet::SolidType);
+    for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+        body->SetGeomFaceAttribut(i, look);
     body->SetBoundingElement({{0, 0, Height / 2}, 15, 0});
     return body;
 }
