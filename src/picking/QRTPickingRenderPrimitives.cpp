@@ -90,10 +90,11 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
         hitElement = number;
         return _stopsAfterFirst != 0;
     };
+    const QRTMathVectorf* const sight = isEachHit || _stopsAfterFirst ? nullptr : &_ray;
     if (_findsBeside)
-        ForEachTriangleNear(*face, *_currentVertexBuffer, *_viewport3D, pick);
+        ForEachTriangleNear(*face, *_currentVertexBuffer, *_viewport3D, pick, sight);
     else
-        ForEachTriangleNear(*face, *_currentVertexBuffer, GetRays(), pick);
+        ForEachTriangleNear(*face, *_currentVertexBuffer, GetRays(), pick, sight);
     if (hitElement)
         AddPickPath();
 }

@@ -370,6 +370,17 @@ std::vector<std::pair<float, std::uint32_t>> FaceBoxes::FindBlocksAround(const Q
     return sorted;
 }
 
+std::uint32_t FaceBoxes::FindFirst(const std::vector<std::uint32_t>& blocks, const QRTMathVectorf& sight) const
+{
+    return *std::ranges::min_element(blocks, {}, [&](std::uint32_t block) {
+        const Box& box = _levels[0][block];
+        float way = 0;
+        for (int axis = 0; axis < 3; ++axis)
+            way += std::min(sight[axis] * box.low[axis], sight[axis] * box.high[axis]);
+        return way;
+    });
+}
+
 template <class Meets>
 void FaceBoxes::AddBlocks(Meets meets, std::vector<std::uint32_t>& blocks) const
 {

@@ -52,11 +52,16 @@ public:
 
     /// use(i, j, k, number), as ForEachTriangle does, for those that one of the segments may meet, or that may lie in the
     /// window. `where`: a span of RaySegments, a QRT3DViewport or a PlaneSlice.
+    ///
+    /// `sight`: some of those that come first in this direction are used before all others, and then once more in their turn. Who
+    /// looks for the first one knows about how far it is from then on. Null: none are.
     template <class Lists, class Use, class Where = std::span<const RaySegment>>
-    bool ForEachNear(const Lists& lists, const Where& where, Use use) const
+    bool ForEachNear(const Lists& lists, const Where& where, Use use, const QRTMathVectorf* sight = nullptr) const
     {
         std::vector<std::uint32_t> blocks;
         FindBlocks(where, blocks);
+        if (sight && blocks.size() > 1 && ForEachOf({FindFirst(blocks, *sight)}, lists, use))
+            return true;
         return ForEachOf(blocks, lists, use);
     }
 
@@ -122,6 +127,7 @@ private:
     void FindBlocks(const QRT3DViewport& window, std::vector<std::uint32_t>& blocks) const;
     void FindBlocks(const PlaneSlice& slice, std::vector<std::uint32_t>& blocks) const;
     std::vector<std::pair<float, std::uint32_t>> FindBlocksAround(const QRTMathPointf& point, float reach) const;
+    std::uint32_t FindFirst(const std::vector<std::uint32_t>& blocks, const QRTMathVectorf& sight) const;
     template <class Meets>
     void AddBlocks(Meets meets, std::vector<std::uint32_t>& blocks) const;
 
@@ -135,16 +141,17 @@ private:
     std::unique_ptr<Sort> _sort;
 };
 
-/// ForEachTriangle for those of a face that may lie near, `where` as in FaceBoxes. While boxes are still being made, there are
+/// ForEachTriangle for those of a face that may lie near, `where` and `sight` as in FaceBoxes. While boxes are still being made, there are
 /// none: the next time will know.
 template <class Where, class Use>
-bool ForEachTriangleNear(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer, const Where& where, Use use)
+bool ForEachTriangleNear(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer, const Where& where, Use use,
+                         const QRTMathVectorf* sight = nullptr)
 {
     const FaceBoxes* const boxes = FaceBoxes::Get(face, buffer);
     if (!boxes)
         return ForEachTriangle(face, use);
     return boxes->IsReady() &&
-           WithTriangleLists(face, [&](const auto& lists) { return boxes->ForEachNear(lists, where, use); });
+           WithTriangleLists(face, [&](const auto& lists) { return boxes->ForEachNear(lists, where, use, sight); });
 }
 
 } // namespace QRTInternal
