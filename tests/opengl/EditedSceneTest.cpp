@@ -339,7 +339,7 @@ protected:
              [](Scene& scene, Chosen& chosen) {
                  chosen.bag.SetViewMode(QRTViewMode::FormOfView, 0, 0);
                  if (scene.OneIn(2))
-                     chosen.bag.SetViewMode(scene.ChooseViewMode(), 1, 0);
+                     chosen.bag.SetViewMode(scene.ChooseViewMode() & ~QRTViewMode::Wireframe, 1, 0);
              }},
             {"view mode", [](Scene& scene, Chosen&) { SetViewMode(scene.ChooseView(), scene.ChooseViewMode()); }},
             {"layer", [](Scene& scene, Chosen& chosen) { chosen.bag.SetLayerNumber(scene.UpTo(3)); }},
@@ -410,18 +410,17 @@ protected:
              [](Scene& scene, Chosen& chosen) {
                  QRT3DBagRep* const added = MakeEverything3D(1);
                  (*added->GetChildren())[0]->SetPickMode(1); // voxels are seen as dots, and picked as cubes
-                 added->SetMatrix(scene.MakePlace(4));
-                 chosen.bag.AddChild(*added);
+                 for (QRTRep* const child : *added->GetChildren())
+                     if (!AsGroup(child)) // it holds bodies in one place
+                         chosen.bag.AddChild(*scene.MakePart(*child));
+                 added->Destroy();
              }},
             {"add levels",
              [](Scene& scene, Chosen& chosen) {
                  auto* const levels = new QRT3DLodRep;
                  for (const float sag : {0.01f, 0.3f})
                      levels->AddLod(scene.MakeBody(), sag);
-                 auto* const part = new QRT3DBagRep;
-                 part->AddChild(*levels);
-                 part->SetMatrix(scene.MakePlace(4)); // where faces lie in one place rounding decides which is seen
-                 chosen.bag.AddChild(*part);
+                 chosen.bag.AddChild(*scene.MakePart(*levels));
              }},
             // Files and paper
             {"save and read", [](Scene&, Chosen& chosen) { SaveAndRead(chosen.outer, chosen.bag); }},
@@ -521,6 +520,14 @@ protected:
             Wireframe,       WithoutHidden};
         return Modes[UpTo(static_cast<int>(std::size(Modes)) - (isFewParts ? 1 : 2))]; // exact lines take long
     }
+    /// Has a place of its own: where faces lie in each other rounding decides which is seen.
+    QRT3DBagRep* MakePart(QRTRep& rep)
+    {
+        auto* const part = new QRT3DBagRep;
+        part->AddChild(rep);
+        part->SetMatrix(MakePlace(4));
+        return part;
+    }
     QRT3DRep* MakeText()
     {
         auto* const text = new QRT3DCustomRep(
@@ -564,8 +571,10 @@ protected:
         QRTSupport& support;
     };
     View& ChooseView() { return views[UpTo(1)]; }
+    /// Wireframes aren't lit: the triangles of two faces have a side in one place, and either may be drawn first.
     static void SetViewMode(const View& view, int mode)
     {
+        view.support.DisableLighting((mode & QRTViewMode::Wireframe) != 0);
         view.support.SetViewMode(QRTViewMode::AnyForm, 0);
         view.support.SetViewMode(mode, 1);
     }
