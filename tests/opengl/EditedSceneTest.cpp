@@ -763,6 +763,13 @@ protected:
             return colour % ColourStep == 0 ? colour / ColourStep : Unclear;
         }
 
+        std::string Tell(int place) const
+        {
+            const auto known = std::ranges::find(places, place, &Places::value_type::second);
+            return std::string(known != places.end() ? known->first.back()->IsA() : "nothing") + " " +
+                   std::to_string(place);
+        }
+
         Places places;
         Pixels drawn;
     };
@@ -791,9 +798,8 @@ protected:
                 if (clicked == std::set<int>{place})
                     continue;
                 ++clicks.missCount;
-                clicks.misses += " (" + std::to_string(x) + ", " + std::to_string(y) + "): " + std::to_string(place) +
-                                 " is seen, " + (clicked.empty() ? "nothing" : std::to_string(*clicked.begin())) +
-                                 " found";
+                clicks.misses += " (" + std::to_string(x) + ", " + std::to_string(y) + "): " + seen.Tell(place) +
+                                 " is seen, " + seen.Tell(clicked.empty() ? 0 : *clicked.begin()) + " found";
             }
         return clicks;
     }
@@ -810,12 +816,13 @@ protected:
         std::string missed;
         for (const auto& [way, place] : seen.places)
             if (ends[place] >= Few && !found.contains(place))
-                missed += std::string(" ") + way.back()->IsA() + " " + std::to_string(place);
+                missed += " " + seen.Tell(place);
         return missed;
     }
-    /// Clicks and a rectangle in the window find what is seen there.
+    /// Clicks and a rectangle in the window find what is seen there, while faces hide what lies behind them.
     void ComparePicks()
     {
+        SetViewMode(views[1], QRTViewMode::Shading | QRTViewMode::Edges);
         const auto isMissed = [](const Clicks& clicks) { // a text is also clicked between its letters
             return clicks.missCount > 1 + clicks.count / 20;
         };
