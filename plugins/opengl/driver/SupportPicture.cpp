@@ -123,17 +123,20 @@ void SupportPicture::Clear(int mask, const QRTVisColorf& colour)
     _context->GetPainter().Flush();
     const DrawnIn drawnIn(CardState::GetPlain());
     const GLfloat value[] = {colour.Red(), colour.Green(), colour.Blue(), colour.Alpha()}, farthest = 1;
+    constexpr int Both = Depths | Stencil;
     const GLint zero = 0;
     if (mask & Colours) {
         glClearBufferfv(GL_COLOR, 0, value);
         GetPicture().ForgetMean();
     }
-    if (mask & Depths) {
+    if ((mask & Both) == Both) // they lie together: one alone takes software renderers longer
+        glClearBufferfi(GL_DEPTH_STENCIL, 0, farthest, zero);
+    else if (mask & Depths)
         glClearBufferfv(GL_DEPTH, 0, &farthest);
-        GetPicture().ForgetDepths();
-    }
-    if (mask & Stencil)
+    else if (mask & Stencil)
         glClearBufferiv(GL_STENCIL, 0, &zero);
+    if (mask & Depths)
+        GetPicture().ForgetDepths();
 }
 
 void SupportPicture::ClearStencil(int value)
