@@ -799,7 +799,8 @@ TEST(CutSolids, ShowWhatIsThereWhateverOthersAre)
         }
 }
 
-/// Seen along y, a pin through a stack of boxes that overlap, and smaller ones that only stand behind it.
+/// Seen along y, a pin through a stack of boxes that overlap, and smaller ones that only stand behind it. One plane cuts them, or
+/// two that meet before them.
 TEST(CutSolids, ShowTheSmallestHoweverManyOverlap)
 {
     const auto blue = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 40, 80, 200);
@@ -808,29 +809,38 @@ TEST(CutSolids, ShowTheSmallestHoweverManyOverlap)
         int boxes;
         float growth; // from one to the next
         int behind;
-    } cases[] = {{8, 0.1f, 9}, {60, 0.01f, 0}, {60, 0.0001f, 9}, {60, 0, 0}};
-    for (const auto& [boxes, growth, behind] : cases)
+        float step; // to the right, from one to the next
+        std::vector<Plane> planes;
+    };
+    const std::vector<Plane> flat = {{{0, 0, 0}, {0, 1, 0}}},
+                             wedge = {{{0, 0, 0}, {0, 1, 0.3f}}, {{0, 0, 0}, {0, 1, -0.3f}}};
+    const Case cases[] = {{8, 0.1f, 9, 0, flat},
+                          {60, 0.01f, 0, 0, flat},
+                          {60, 0.0001f, 9, 0, flat},
+                          {60, 0, 0, 0, flat},
+                          {8, 0.02f, 0, 0.15f, wedge}};
+    for (const auto& [boxes, growth, behind, step, planes] : cases)
         for (const bool isSmooth : {false, true}) {
             auto* const scene = new QRT3DFilterBagRep;
-            scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
-            const auto add = [&](const QRTMathVectorf& size, float y, bool isBlue) {
+            scene->AddFilter(Cut(planes).Get());
+            const auto add = [&](const QRTMathVectorf& size, float x, float y, bool isBlue) {
                 auto* const box = static_cast<QRT3DCustomRep*>(Boxes::MakeBoxByNormals(false, size));
                 for (int i = 0; isBlue && i < 6; ++i)
                     box->SetAttribut(i, blue);
                 box->SetBoundingElement(QRT3DBoundingSphere({}, 7 * size.x, 0));
                 auto* const bag = new QRT3DBagRep;
-                bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, y, 0)));
+                bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(x, y, 0)));
                 bag->AddChild(*box);
                 scene->AddChild(*bag);
             };
             for (int i = 0; i < boxes; ++i) {
                 if (i == boxes / 2)
-                    add({0.5f, 1, 0.5f}, 0, true);
+                    add({0.5f, 1, 0.5f}, 0, 0, true);
                 const float size = 1 + growth * static_cast<float>(i);
-                add({size, size, size}, 0, false);
+                add({size, size, size}, step * static_cast<float>(i), 0, false);
             }
             for (int i = 0; i < behind; ++i)
-                add({0.4f, 0.1f, 0.4f}, 0.5f, false);
+                add({0.4f, 0.1f, 0.4f}, 0, 0.5f, false);
             const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTPerspectiveProjection, 0, true, isSmooth);
             for (int x = Size / 2 - 4; x <= Size / 2 + 4; ++x)
                 EXPECT_FALSE(IsBox(pixels, x, Size / 2)) << boxes << growth << isSmooth << x;

@@ -6,7 +6,9 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <limits>
+#include <tuple>
 #include <utility>
 
 namespace QRTInternal {
@@ -178,7 +180,10 @@ void ClosingFaces::FindLevels(std::size_t firstNew, bool areHighlighted)
                 pairs.push_back({b, a});
         }
     const auto isLarger = [&](std::uint32_t a, std::uint32_t b) { return _faces[b].CoversBefore(_faces[a]); };
-    std::ranges::stable_sort(pairs, isLarger, &Pair::face);
+    // The largest solids first. One that two planes cut has two faces: the pairs of each stand together
+    std::ranges::stable_sort(pairs, std::greater(), [&](const Pair& pair) {
+        return std::tuple(_faces[pair.face].rank, _faces[pair.face].number, pair.face);
+    });
     for (std::size_t i = firstNew; i < _faces.size(); ++i)
         _faces[i].level = Alone;
     for (std::size_t i = 0; i < pairs.size();) {
