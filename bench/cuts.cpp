@@ -1,17 +1,26 @@
-// What a cut with many points costs before its first frame: scissors over polygons, and sections along a polyline.
+// What a cut with many points costs before its first frame: scissors over polygons, and sections along a polyline. And what
+// a frame costs whose plane cuts many solids in one spot, as bags place them that hang in several others.
 #include "basics/list.h"
+#include "clipping/QRTVisClippingFilter.h"
 #include "clipping/QRTVisClippingProfile.h"
 #include "clipping/QRTVisClippingSectionsFilter.h"
 #include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "looks/QRTGraphicAttributeSet.h"
+#include "looks/ViewModes.h"
 #include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTMathDirection.h"
 #include "mathematics/QRTMathPoint.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCuboidRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
+#include "support/QRTSupport.h"
 #include "system/QRTRef.h"
+#include "viewers/QRTViz3DWebViewer.h"
 
 #include <benchmark/benchmark.h>
 
 #include <cmath>
+#include <random>
 #include <vector>
 
 namespace {
@@ -61,5 +70,49 @@ void SectionsAlongAWave(benchmark::State& state)
     }
 }
 BENCHMARK(SectionsAlongAWave)->ArgName("points")->Arg(30)->Arg(300)->Arg(3000)->Unit(benchmark::kMillisecond);
+
+/// So many lie in each spot, in one place or a little apart.
+void SolidsInTheSameSpots(benchmark::State& state)
+{
+    const int count = static_cast<int>(state.range(0)), inSpot = static_cast<int>(state.range(1));
+    const float apart = state.range(2) ? 4 : 0;
+    constexpr int InBag = 4;
+    auto* const few = new QRT3DBagRep;
+    for (int i = 0; i < InBag; ++i) {
+        const float size = 10 + static_cast<float>(i);
+        few->AddChild(*QRT3DCuboidRep::CreateRep({0, 0, -5}, {size, 0, 0}, {0, size, 0}, {0, 0, 10}, 5));
+    }
+    auto* const root = new QRT3DFilterBagRep;
+    std::mt19937 random(1);
+    const auto step = [&] { return apart * static_cast<float>(random() % 1000) / 1000; };
+    const int spots = count / inSpot, row = static_cast<int>(std::ceil(std::sqrt(spots)));
+    for (int spot = 0; spot < spots; ++spot)
+        for (int i = 0; i < inSpot; i += InBag) {
+            auto* const bag = new QRT3DBagRep;
+            bag->AddChild(*few);
+            bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(20 * static_cast<float>(spot % row) + step(),
+                                                       20 * static_cast<float>(spot / row) + step(), 0)));
+            root->AddChild(*bag);
+        }
+    const float point[] = {0, 0, 0}, kept[] = {0, 0, -1};
+    const int value = 0;
+    root->AddFilter(QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, point, kept, &value)).Get());
+    const auto viewer = QRTMake<QRTViz3DWebViewer>("Cut", 400, 300);
+    viewer->GetSupport()->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    viewer->AddRep(root);
+    viewer->Reframe();
+    for (auto _ : state)
+        viewer->GetSupport()->Draw();
+    viewer->RemoveRep(root);
+}
+BENCHMARK(SolidsInTheSameSpots)
+    ->ArgNames({"solids", "inSpot", "apart"})
+    ->Args({10000, 4, 0})
+    ->Args({10000, 100, 1})
+    ->Args({10000, 1000, 1})
+    ->Args({10000, 10000, 0})
+    ->Args({10000, 10000, 1})
+    ->Args({100000, 100, 1})
+    ->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -553,6 +553,29 @@ TEST(CutSolids, AreClosedAsQuicklyInCurvedCuts)
     EXPECT_LT(measure(60), 12 * measure(1)); // not a pass for each piece
 }
 
+TEST(CutSolids, AreClosedAsQuicklyWhereTheyLieInOneSpot)
+{
+    const auto measure = [](float apart) {
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+        auto* const box = Boxes::MakeBoxByNormals(false, {1, 1, 1});
+        constexpr int Row = 50;
+        for (int i = 0; i < Row * Row; ++i) {
+            auto* const bag = new QRT3DBagRep;
+            const auto x = static_cast<float>(i % Row), z = static_cast<float>(i / Row);
+            bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(apart * x, 0, apart * z)));
+            bag->AddChild(*box);
+            scene->AddChild(*bag);
+        }
+        const std::clock_t start = std::clock();
+        Draw(*scene, {0.3f, 1, 0.3f}, QRTParallelProjection, QRTViewMode::Edges);
+        const std::clock_t end = std::clock();
+        scene->Destroy();
+        return static_cast<double>(end - start);
+    };
+    EXPECT_LT(measure(0), 4 * measure(20)); // not a step for each two
+}
+
 /// A hose that is bent more tightly than it is thick. Its smooth normals contradict the triangles of the folds.
 TEST(CutSolids, StayHiddenWhereTheyFold)
 {

@@ -1,17 +1,29 @@
 #include "opengl/sections/ClosingFaces.h"
 
+#include "geometry/BoxRound.h"
 #include "mathematics/QRTMathPlane.h"
-#include "opengl/sections/CutStack.h"
+#include "opengl/sections/MeetingFaces.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <functional>
 #include <limits>
-#include <tuple>
 #include <utility>
 
 namespace QRTInternal {
+
+namespace {
+
+/// For rounding.
+BoxRound<QRTMathPointf> GetRoomAround(const QRTMathPointf& point)
+{
+    const float hair = 1e-5f * (std::abs(point.x) + std::abs(point.y) + std::abs(point.z));
+    const QRTMathVectorf around(hair, hair, hair);
+    return {point - around, point + around};
+}
+
+} // namespace
 
 void ClosingFace::Place(const SectionFace& found, const WayToEye& toEye)
 {
@@ -24,10 +36,9 @@ void ClosingFace::Place(const SectionFace& found, const WayToEye& toEye)
         const std::array<float, 3> way = toEye.Turn(point.x, point.y, point.z);
         point = QRTMathPointf(origin[0] + way[0], origin[1] + way[1], origin[2] + way[2]);
         point -= upwards * (upwards * QRTMathVectorf(point.x, point.y, point.z) + plane[3]);
-        const float hair = 1e-5f * (std::abs(point.x) + std::abs(point.y) + std::abs(point.z));
-        const QRTMathVectorf around(hair, hair, hair);
-        low = QRTMathPointf::GetMinimum(low, point - around);
-        high = QRTMathPointf::GetMaximum(high, point + around);
+        const BoxRound<QRTMathPointf> room = GetRoomAround(point);
+        low = QRTMathPointf::GetMinimum(low, room.low);
+        high = QRTMathPointf::GetMaximum(high, room.high);
     };
     std::copy_n(found.corners.begin(), corners.size(), corners.begin());
     std::copy_n(found.border.begin(), border.size(), border.begin());
@@ -38,23 +49,59 @@ void ClosingFace::Place(const SectionFace& found, const WayToEye& toEye)
     }
 }
 
-/// Those that only touch lie side by side.
-bool ClosingFace::Meets(const ClosingFace& other) const
+namespace {
+
+/// Where many overlap, few have a border that still shows. These hide most of the others' borders, so they are asked first.
+constexpr float AmongOthers = 0, AtRim = 1;
+
+/// Of a side, in parts of it.
+struct Stretch
 {
-    constexpr float Touching = 1e-3f; // of the smaller one
-    float common[3];
-    for (int i = 0; i < 3; ++i)
-        if ((common[i] = std::min(high[i], other.high[i]) - std::max(low[i], other.low[i])) < 0)
-            return false;
-    const QRTMathVectorf size = high - low, ofOther = other.high - other.low;
-    const float flat = Touching * std::min(size.Length(), ofOther.Length());
-    for (int i = 0; i < 3; ++i)
-        if (common[i] < flat && std::min(size[i], ofOther[i]) > flat)
-            return false;
-    return AreSame(plane, other.plane);
+    double from, to;
+};
+
+/// As much of the side as lies in the triangle, by more than a hair. Else it ends before it begins.
+Stretch FindWithin(std::array<QRTMathPoint2D, 3> triangle, const QRTMathPoint2D& start, const QRTMathPoint2D& end,
+                   double hair)
+{
+    if (((triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0])) < 0)
+        std::swap(triangle[1], triangle[2]);
+    double from = 0, to = 1;
+    for (int i = 0; i < 3 && from < to; ++i) {
+        const QRTMathVector2D way = triangle[(i + 1) % 3] - triangle[i];
+        const double length = std::sqrt(way.SquaredLength());
+        if (!(length > 0))
+            continue;
+        const double first = (way ^ (start - triangle[i])) / length - hair,
+                     last = (way ^ (end - triangle[i])) / length - hair;
+        if (first <= 0 && last <= 0)
+            to = 0;
+        else if (first < 0)
+            from = std::max(from, first / (first - last));
+        else if (last < 0)
+            to = std::min(to, first / (first - last));
+    }
+    return {from, to};
 }
 
-namespace {
+/// Adds what is left, the last part first. False: nothing of the stretch is hidden.
+bool TakeAway(std::vector<Stretch>& hidden, const Stretch& stretch, std::vector<Stretch>& rest)
+{
+    constexpr double Joint = 1e-3; // between two triangles
+    std::erase_if(hidden, [&](const Stretch& other) { return other.to <= stretch.from || other.from >= stretch.to; });
+    if (hidden.empty())
+        return false;
+    std::ranges::sort(hidden, std::greater(), &Stretch::to);
+    double end = stretch.to;
+    for (const auto& [from, to] : hidden) {
+        if (to < end - Joint)
+            rest.push_back({to, end});
+        end = std::min(end, from);
+    }
+    if (end > stretch.from + Joint)
+        rest.push_back({stretch.from, end});
+    return true;
+}
 
 template <class T>
 std::span<T> Allocate(FrameArena& arena, std::size_t count)
@@ -64,64 +111,63 @@ std::span<T> Allocate(FrameArena& arena, std::size_t count)
 
 } // namespace
 
-/// What a face on top covers of the border of another one isn't drawn. Where they only touch both have theirs.
-void ClosingFaces::HideBorder(ClosingFace& lower, const ClosingFace& upper)
+/// What faces on top cover of its border isn't drawn. Where they only touch both have theirs.
+void ClosingFaces::HideBorder(std::uint32_t lower, const MeetingFaces& uppers)
 {
-    const double hair = 1e-4 * (lower.high - lower.low).Length();
-    const QRTMathPlane plane(QRTMathPoint(upper.corners.front()),
-                             QRTMathVector(upper.plane[0], upper.plane[1], upper.plane[2]));
+    ClosingFace& face = _faces[lower];
+    constexpr std::size_t Few = 64; // are asked one by one
+    std::vector<const ClosingFace*> few;
+    const bool areFew = uppers.ForEachPlace(lower, {face.low, face.high}, AmongOthers, [&](const ClosingFace& upper) {
+        few.push_back(&upper);
+        return few.size() <= Few;
+    });
+    if (few.empty())
+        return;
+    const double hair = 1e-4 * (face.high - face.low).Length();
+    const QRTMathPlane plane(QRTMathPoint(face.border.front().from),
+                             QRTMathVector(face.plane[0], face.plane[1], face.plane[2]));
     const auto flatten = [&](const QRTMathPointf& point) {
         double u, v;
         plane.Project(QRTMathPoint(point), u, v);
         return QRTMathPoint2D(u, v);
     };
-    std::vector<std::array<QRTMathPoint2D, 3>> triangles;
-    for (std::size_t i = 0; i < upper.corners.size(); i += 3) {
-        auto& [a, b, c] = triangles.emplace_back(
-            std::array{flatten(upper.corners[i]), flatten(upper.corners[i + 1]), flatten(upper.corners[i + 2])});
-        if (((b - a) ^ (c - a)) < 0)
-            std::swap(b, c);
-    }
     std::vector<SectionFace::Side> rest;
-    std::vector<std::pair<double, double>> hidden;
-    for (const SectionFace::Side& side : lower.border) {
+    std::vector<Stretch> asked, hidden;
+    for (const SectionFace::Side& side : face.border) {
         const QRTMathPoint2D start = flatten(side.from), end = flatten(side.to);
-        hidden.clear();
-        for (const auto& triangle : triangles) {
-            double from = 0, to = 1;
-            for (int i = 0; i < 3 && from < to; ++i) {
-                const QRTMathVector2D way = triangle[(i + 1) % 3] - triangle[i];
-                const double length = std::sqrt(way.SquaredLength());
-                if (!(length > 0))
-                    continue;
-                const double first = (way ^ (start - triangle[i])) / length - hair,
-                             last = (way ^ (end - triangle[i])) / length - hair;
-                if (first <= 0 && last <= 0)
-                    to = 0;
-                else if (first < 0)
-                    from = std::max(from, first / (first - last));
-                else if (last < 0)
-                    to = std::min(to, first / (first - last));
-            }
-            if (from < to)
-                hidden.emplace_back(from, to);
+        const auto get = [&](double at) {
+            return at == 1 ? side.to : side.from + (side.to - side.from) * static_cast<float>(at);
+        };
+        asked.assign(1, {0, 1});
+        while (!asked.empty()) {
+            const Stretch stretch = asked.back();
+            asked.pop_back();
+            BoxRound<QRTMathPointf> box = GetRoomAround(get(stretch.from));
+            box.Add(GetRoomAround(get(stretch.to)));
+            const auto isLeftBy = [&](const ClosingFace& upper) {
+                hidden.clear();
+                for (std::size_t i = 0; i < upper.corners.size(); i += 3) {
+                    const Stretch within = FindWithin(
+                        {flatten(upper.corners[i]), flatten(upper.corners[i + 1]), flatten(upper.corners[i + 2])},
+                        start, end, hair);
+                    if (within.from < within.to)
+                        hidden.push_back(within);
+                }
+                return !TakeAway(hidden, stretch, asked);
+            };
+            if (areFew ? std::ranges::all_of(few,
+                                             [&](const ClosingFace* upper) {
+                                                 return !box.Touches({upper->low, upper->high}) || isLeftBy(*upper);
+                                             })
+                       : uppers.ForEachPlace(lower, box, AtRim, isLeftBy) &&
+                             uppers.ForEachPlace(lower, box, AmongOthers, isLeftBy))
+                rest.push_back({get(stretch.from), get(stretch.to), side.kind});
         }
-        std::ranges::sort(hidden);
-        const auto get = [&](double at) { return side.from + (side.to - side.from) * static_cast<float>(at); };
-        constexpr double Joint = 1e-3; // between two triangles
-        double at = 0;
-        for (const auto& [from, to] : hidden) {
-            if (from > at + Joint)
-                rest.push_back({get(at), get(from), side.kind});
-            at = std::max(at, to);
-        }
-        if (at < 1 - Joint)
-            rest.push_back({at == 0 ? side.from : get(at), side.to, side.kind});
     }
-    if (rest.size() > lower.border.size())
-        lower.border = Allocate<SectionFace::Side>(_arena, rest.size());
-    lower.border = lower.border.first(rest.size());
-    std::ranges::copy(rest, lower.border.begin());
+    if (rest.size() > face.border.size())
+        face.border = Allocate<SectionFace::Side>(_arena, rest.size());
+    face.border = face.border.first(rest.size());
+    std::ranges::copy(rest, face.border.begin());
 }
 
 void ClosingFaces::BeginView()
@@ -157,56 +203,73 @@ ClosingFace& ClosingFaces::Add(std::size_t cornerCount, std::size_t sideCount)
     return face;
 }
 
+/// Solid by solid, from the top or from below: each face asks those that came before it.
 void ClosingFaces::FindLevels(std::size_t firstNew, bool areHighlighted)
 {
+    if (firstNew == _faces.size())
+        return;
     constexpr float Alone = 1;
-    std::vector<std::uint32_t> byPlace(_faces.size());
-    for (std::uint32_t i = 0; i < byPlace.size(); ++i)
-        byPlace[i] = i;
-    std::ranges::sort(byPlace, {}, [&](std::uint32_t i) { return _faces[i].low.x; });
-    struct Pair
-    {
-        std::uint32_t face, other;
-    };
-    std::vector<Pair> pairs; // of each new one
-    for (std::size_t i = 0; i < byPlace.size(); ++i)
-        for (std::size_t k = i + 1; k < byPlace.size() && _faces[byPlace[k]].low.x <= _faces[byPlace[i]].high.x; ++k) {
-            const std::uint32_t a = byPlace[i], b = byPlace[k];
-            if (std::max(a, b) < firstNew || _faces[a].number == _faces[b].number || !_faces[a].Meets(_faces[b]))
-                continue;
-            if (a >= firstNew)
-                pairs.push_back({a, b});
-            if (b >= firstNew)
-                pairs.push_back({b, a});
-        }
-    const auto isLarger = [&](std::uint32_t a, std::uint32_t b) { return _faces[b].CoversBefore(_faces[a]); };
-    // The largest solids first. One that two planes cut has two faces: the pairs of each stand together
-    std::ranges::stable_sort(pairs, std::greater(), [&](const Pair& pair) {
-        return std::tuple(_faces[pair.face].rank, _faces[pair.face].number, pair.face);
-    });
+    const bool hasOld = firstNew > 0;
+    const auto isNew = [&](std::uint32_t i) { return i >= firstNew; };
+    BoxRound<QRTMathPointf> aroundNew;
     for (std::size_t i = firstNew; i < _faces.size(); ++i)
-        _faces[i].level = Alone;
-    for (std::size_t i = 0; i < pairs.size();) {
-        ClosingFace& face = _faces[pairs[i].face];
-        float below = 0, above = std::numeric_limits<float>::infinity();
-        const std::uint32_t number = pairs[i].face;
-        for (; i < pairs.size() && pairs[i].face == number; ++i) {
-            const std::uint32_t other = pairs[i].other;
-            if (isLarger(other, number)) {
-                below = std::max(below, _faces[other].level);
-            } else if (other < firstNew) {
-                above = std::min(above, _faces[other].level);
-                _faces[other].comesAgain |= areHighlighted;
-            }
+        aroundNew.Add({_faces[i].low, _faces[i].high});
+    std::vector<std::uint32_t> order;
+    for (std::uint32_t i = 0; i < _faces.size(); ++i)
+        if (isNew(i) || aroundNew.Touches({_faces[i].low, _faces[i].high}))
+            order.push_back(i);
+    std::ranges::sort(order, [&](std::uint32_t a, std::uint32_t b) { return _faces[a].CoversBefore(_faces[b]); });
+    MeetingFaces former(_faces, order);
+    const auto goThrough = [&](auto ask, auto add) {
+        former.Clear();
+        for (auto solid = order.begin(); solid != order.end();) {
+            const auto next = std::find_if(solid, order.end(),
+                                           [&](std::uint32_t i) { return _faces[i].number != _faces[*solid].number; });
+            std::for_each(solid, next, ask);
+            std::for_each(solid, next, add);
+            solid = next;
         }
-        face.level = std::min(std::max(below + 1, Alone), (below + above) / 2);
+    };
+    const auto hideBorders = [&](bool ofNew) { // what is old was hidden by what is old
+        goThrough(
+            [&](std::uint32_t i) {
+                if (isNew(i) == ofNew && !_faces[i].border.empty())
+                    HideBorder(i, former);
+            },
+            [&](std::uint32_t i) {
+                if ((ofNew || isNew(i)) && !_faces[i].corners.empty())
+                    former.Add(i, _faces[i].border.empty() ? AmongOthers : AtRim);
+            });
+    };
+
+    // From the top
+    hideBorders(true);
+    std::vector<float> above(_faces.size(), std::numeric_limits<float>::infinity());
+    if (hasOld) {
+        hideBorders(false);
+        goThrough([&](std::uint32_t i) { above[i] = -former.FindHighest(i); },
+                  [&](std::uint32_t i) {
+                      if (!isNew(i))
+                          former.Add(i, -_faces[i].level);
+                  });
     }
-    for (const auto& [a, b] : pairs)
-        if (a < b || b < firstNew) { // each once
-            ClosingFace &upper = _faces[isLarger(a, b) ? b : a], &lower = _faces[isLarger(a, b) ? a : b];
-            if (!upper.corners.empty() && !lower.border.empty())
-                HideBorder(lower, upper);
-        }
+
+    std::ranges::reverse(order);
+    goThrough(
+        [&](std::uint32_t i) {
+            if (isNew(i)) {
+                const float below = std::max(former.FindHighest(i), 0.f);
+                _faces[i].level = std::min(std::max(below + 1, Alone), (below + above[i]) / 2);
+            }
+        },
+        [&](std::uint32_t i) { former.Add(i, _faces[i].level); });
+    if (hasOld && areHighlighted)
+        goThrough(
+            [&](std::uint32_t i) { _faces[i].comesAgain |= !isNew(i) && former.FindHighest(i) != MeetingFaces::None; },
+            [&](std::uint32_t i) {
+                if (isNew(i))
+                    former.Add(i, 0);
+            });
 }
 
 bool ClosingFaces::HasBorders(bool areDrawn) const

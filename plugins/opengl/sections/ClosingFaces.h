@@ -12,6 +12,8 @@
 
 namespace QRTInternal {
 
+class MeetingFaces;
+
 /// How the faces look that close a solid.
 struct ClosingStyle
 {
@@ -44,7 +46,6 @@ struct ClosingFace
     {
         return rank != other.rank ? rank < other.rank : number < other.number;
     }
-    bool Meets(const ClosingFace& other) const; ///< perhaps
 };
 
 /// Those of a view. In one plane the slimmest solid lies on top, see CutOrder, though others were drawn before by other cuts and
@@ -64,7 +65,7 @@ public:
     bool HasBorders(bool areDrawn) const; ///< or are still to be drawn
 
 private:
-    void HideBorder(ClosingFace& lower, const ClosingFace& upper);
+    void HideBorder(std::uint32_t lower, const MeetingFaces& uppers);
 
     std::vector<ClosingFace> _faces;
     FrameArena _arena; // for all that belongs to them
