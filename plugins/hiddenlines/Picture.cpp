@@ -596,9 +596,14 @@ double Picture::GetLastPlace(const View& view, const Piece& piece, bool isForwar
     const Shape::Side& side = view.GetShape().sides[piece.side];
     if (_reachOfThinLines == 0 || view.GetShape().curves[side.curve].look.GetThickness() > Thin)
         return last;
-    const QRTMathVector from = view.GetPoint(side.from), way = view.GetPoint(side.to) - from;
-    const double share = _projection.GetPlaceInSpace(from + way * start, from + way * last,
-                                                     1 + std::min(_reachOfThinLines, length) / piece.length);
+    // As it is drawn: a tiny side gets far longer where one of its ends goes to the axis of a rod
+    const QRTMathVector from = view.Place(view.GetEndOfLine(side.from)),
+                        way = view.Place(view.GetEndOfLine(side.to)) - from, begin = from + way * start,
+                        end = from + way * last;
+    const double drawn = (_projection.Project(end) - _projection.Project(begin)).Length();
+    if (!(drawn > 0))
+        return last;
+    const double share = _projection.GetPlaceInSpace(begin, end, 1 + std::min(_reachOfThinLines, length) / drawn);
     return share > 1 ? start + (last - start) * share : last;
 }
 

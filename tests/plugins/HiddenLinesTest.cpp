@@ -1709,6 +1709,53 @@ TEST_F(HiddenLines, ConesKeepTheirOutlineWhereACutTakesTheirTip)
     }
 }
 
+/// A cut may leave sides of thin plates that are nearly points, and lines end with them.
+TEST_F(HiddenLines, LinesGoOnByNoMoreThanTheirReachWhereACutLeavesTinySides)
+{
+    constexpr float Thick = 0.03f, Step = 0.05f, Distance = 600, Reach = 5e-4f;
+    constexpr int Plates = 20;
+    Prism plates(4, Side / std::numbers::sqrt2_v<float>, 0, Thick, true);
+    for (int i = 1; i < Plates; ++i) {
+        const float bottom = Step * static_cast<float>(i);
+        Join(Prism(4, Side / std::numbers::sqrt2_v<float>, bottom, bottom + Thick, true), plates);
+    }
+    plates.lines.clear();
+    const QRTMathVectorf place(97, -31, 53);
+    Add(plates, QRT4x4Matrix(place));
+    sizeOfDots = 4 * Reach;
+    const struct
+    {
+        QRTMathVector inPlane, kept;
+        QRTMathDirectionf sight;
+    } cases[] = {
+        {{1.7715683, -4.41933441, -0.0570131838},
+         {0.00413551519, -0.802746671, -0.596305861},
+         {-0.544189811f, 0.819336891f, -0.180400953f}},
+        {{-4.92071533, -4.0160408, -0.148919493},
+         {-0.293725039, -0.491065652, -0.820109826},
+         {0.432040572f, 0.897347987f, -0.0900424495f}},
+        {{4.27960968, 3.59985352, -0.296435654},
+         {-0.337749732, 0.593199888, -0.730779729},
+         {-0.420776993f, -0.768211126f, 0.482491821f}},
+    };
+    for (const auto& [inPlane, kept, sight] : cases) {
+        const QRTMathPointf eye = QRTMathPointf() + place - sight * Distance;
+        const auto draw = [&](double reachOfLines) {
+            reach = reachOfLines;
+            cuts.Append(new QRTMathPlane(QRTMathPoint() + QRTMathVector(place) + inPlane, kept));
+            return Draw(eye, sight, true).lines;
+        };
+        const std::vector<Line> lines = draw(0), longer = draw(Reach);
+        ASSERT_EQ(lines.size(), longer.size());
+        double farthest = 0;
+        for (std::size_t i = 0; i < lines.size(); ++i) {
+            const QRTMathVector end(lines[i].points.back() - eye), further(longer[i].points.back() - eye);
+            farthest = std::max(farthest, (end ^ further).Length() / (end.Length() * further.Length()));
+        }
+        EXPECT_NEAR(farthest, Reach, 0.1 * Reach) << inPlane.x;
+    }
+}
+
 TEST_F(HiddenLines, CutBodiesAreClosedThoughSomeTrianglesRunTheOtherWay)
 {
     for (const std::size_t step : {2, 3, 5}) {
