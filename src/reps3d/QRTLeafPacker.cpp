@@ -96,6 +96,7 @@ bool QRTLeafPacker::Holds(const QRT3DBagRep& bag, int place)
 void QRTLeafPacker::Rest()
 {
     _next.reset();
+    _orders = {}; // they know the pages
     _pages.reset();
     Drop();
     _shown.reset();

@@ -28,6 +28,7 @@
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DFilterBagRepWithToleranceScale.h"
 #include "reps3d/QRT3DPlanRep.h"
+#include "reps3d/QRTLeafPacker.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
 #include "reps3d/QRTVizVoxelRep.h"
 #include "tessellation/Cylinder.h"
@@ -1277,6 +1278,28 @@ TEST(SimplePick, ChoosesOnlyWhatAFullWalkWouldHit)
             }
         }
     }
+}
+
+/// Frames let the group above hold them all: what the group itself kept for picks goes then.
+TEST(SimplePick, FindsPartsOfAWideGroupBetweenFramesThatDrawItWithOthers)
+{
+    PickedView view;
+    auto& scene = view.Add(new QRT3DBagRep);
+    auto* const group = new QRT3DBagRep;
+    scene.AddChild(*group);
+    QRT3DRep* const box = Boxes::MakeStoredBox();
+    box->SetBoundingElement({{0, 0, 0}, 6.2f, 0});
+    for (int i = 0; i < 1100; ++i) {
+        auto* const part = new QRT3DBagRep;
+        part->SetMatrix(
+            QRT4x4Matrix(QRTMathVectorf(static_cast<float>(i % 40 - 20), static_cast<float>(i / 40 - 14), 0)));
+        part->AddChild(*box);
+        group->AddChild(*part);
+    }
+    const std::vector<Hit> hits = GetHits(view.Pick({0, 0, 0}));
+    EXPECT_FALSE(hits.empty());
+    scene.GetPacker().GetBlock(scene); // as a frame does
+    EXPECT_EQ(GetHits(view.Pick({0, 0, 0})), hits);
 }
 
 namespace {
