@@ -141,40 +141,45 @@ protected:
             rim.push_back(3 * i);
         return MakeBody(points, normals, triangles, rim);
     }
-    /// Plates one above the other, of 12 triangles each: these bodies are closed, so one may cut them.
-    QRTSurfacicRep* MakePlates(int count)
+    /// Plates one above the other, each side of which has 2 × parts × parts triangles: these bodies are closed, so one may cut them.
+    QRTSurfacicRep* MakePlates(int count, int parts)
     {
         std::vector<float> points, normals;
         std::vector<int> triangles, edges;
         const float step = 1 / static_cast<float>(count);
+        const int row = parts + 1;
         for (int plate = 0; plate < count; ++plate)
             for (int side = 0; side < 6; ++side) {
                 const int across = side / 2, u = (across + 1) % 3, v = (across + 2) % 3,
-                          first = 12 * (6 * plate + side);
-                for (int corner = 0; corner < 4; ++corner) { // counter-clockwise as seen from outside
-                    bool isHigh[3];
-                    isHigh[across] = side % 2;
-                    isHigh[u] = (corner == 1 || corner == 2) == (side % 2 == 1);
-                    isHigh[v] = corner >= 2;
-                    for (int axis = 0; axis < 3; ++axis) {
-                        const float end = isHigh[axis] ? 0.5f : -0.5f;
-                        points.push_back(axis < 2 ? end
-                                                  : step * (static_cast<float>(plate) + 0.5f + 0.6f * end) - 0.5f);
+                          first = static_cast<int>(points.size() / 3);
+                const float end = side % 2 ? 0.5f : -0.5f;
+                for (int i = 0; i < row * row; ++i) { // counter-clockwise as seen from outside
+                    float point[3];
+                    point[across] = end;
+                    point[u] = 2 * end * (static_cast<float>(i % row) / static_cast<float>(parts) - 0.5f);
+                    point[v] = static_cast<float>(i / row) / static_cast<float>(parts) - 0.5f;
+                    point[2] = step * (static_cast<float>(plate) + 0.5f + 0.6f * point[2]) - 0.5f;
+                    points.insert(points.end(), point, point + 3);
+                    for (int axis = 0; axis < 3; ++axis)
                         normals.push_back(axis != across ? 0 : 2 * end);
-                    }
                 }
-                for (const int corner : {0, 3, 6, 0, 6, 9})
-                    triangles.push_back(first + corner);
+                for (int i = 0; i < parts * parts; ++i) {
+                    const int corner = first + i / parts * row + i % parts;
+                    for (const int vertex :
+                         {corner, corner + 1, corner + row + 1, corner, corner + row + 1, corner + row})
+                        triangles.push_back(3 * vertex);
+                }
                 if (plate == 0 && side == 0)
-                    edges = {0, 3, 6, 9, 0};
+                    edges = {0, 3 * parts, 3 * (row * row - 1), 3 * parts * row, 0};
             }
         return MakeBody(points, normals, triangles, edges);
     }
     QRTSurfacicRep* MakeBody(bool isOften = false)
     {
-        constexpr int Sides[] = {1, 1, 2, 4, 13, 40}, Plates[] = {1, 1, 2, 5, 25, 200}; // up to 3,200 triangles
+        // Up to 3,200 triangles. Of plates thinner than a pixel rounding decides which are seen
+        constexpr int Sides[] = {1, 1, 2, 4, 13, 40}, Plates[] = {1, 1, 2, 5, 1, 1}, Parts[] = {1, 1, 1, 1, 5, 14};
         const int size = UpTo(isOften ? 1 : std::size(Sides) - 1);
-        return isClosed ? MakePlates(Plates[size]) : MakeSheet(Sides[size]);
+        return isClosed ? MakePlates(Plates[size], Parts[size]) : MakeSheet(Sides[size]);
     }
 
     QRT4x4Matrix MakePlace(float size)
@@ -807,10 +812,11 @@ protected:
     std::string FindMissed(int middleX, int middleY)
     {
         const Seen seen(*this);
-        constexpr int Rounding = 2, Few = 4;
+        constexpr int Reach = 5; // of a marker, of which picks only know the place
+        constexpr int Few = 4;
         std::map<int, int> ends;
-        for (int y = middleY - HalfSide + Rounding; y < middleY + HalfSide - Rounding; ++y)
-            for (int x = middleX - HalfSide + Rounding; x < middleX + HalfSide - Rounding; ++x)
+        for (int y = middleY - HalfSide + Reach; y < middleY + HalfSide - Reach; ++y)
+            for (int x = middleX - HalfSide + Reach; x < middleX + HalfSide - Reach; ++x)
                 ends[seen.Read(x, y)] += seen.Read(x - 1, y) == 0;
         const std::set<int> found = Pick(QRTPickNotOutside, middleX, middleY, HalfSide, seen.places);
         std::string missed;
