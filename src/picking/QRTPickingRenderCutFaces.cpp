@@ -53,6 +53,24 @@ bool IsNear(const TriangleOnRay& triangle, const QRTMathPointf& point, float dis
     return true;
 }
 
+/// Of a line in its plane.
+bool HoldsSome(const SolidCut& cut, const QRTMathPoint& from, const QRTMathPoint& to)
+{
+    const auto parts = [&](const QRTMathPoint& a, const QRTMathPoint& b, const QRTMathPoint& p, const QRTMathPoint& q) {
+        const auto isLeft = [&](const QRTMathPoint& point) { return ((b - a) ^ (point - a)) * cut.outwards > 0; };
+        return isLeft(p) != isLeft(q);
+    };
+    bool isMet = false;
+    cut.contours.closed.ForEach([&](std::span<const QRTMathPointf> contour) {
+        for (std::size_t i = 0; i < contour.size() && !isMet; ++i) {
+            const auto get = [&](std::size_t k) { return cut.origin + QRTMathVector(QRTMathPoint(contour[k])); };
+            const QRTMathPoint start = get(i), end = get((i + 1) % contour.size());
+            isMet = parts(from, to, start, end) && parts(start, end, from, to);
+        }
+    });
+    return cut.Holds(from) || (isMet && !cut.isTouched);
+}
+
 constexpr float DepthWithin = 4; // of the reach over cuts: there cuts tell on which side something lies
 
 } // namespace
@@ -306,6 +324,64 @@ bool QRTPickingRender::IsGoneWithFaces(const QRTMathPointf& point)
             return false;
     }
     return isOnFace;
+}
+
+/// Where two planes meet within a solid, the faces that close it have an edge, which no wall tells.
+bool QRTPickingRender::HasEdgeBetweenCuts(const QRTRep& rep, const QRT3DBoundingSphere& sphere) const
+{
+    if (_cutPlanes < 2 || !sphere.HasFinitePart() || sphere.HasInfinitePart() || sphere.GetRadiusMM() > 0)
+        return false;
+    const QRTMathPoint center(sphere.GetCenter());
+    const double radius = sphere.GetRadius();
+    std::vector<HalfSpace> planes; // that pass through the sphere
+    const auto add = [&](const Plane& plane) {
+        const QRTMathVector outwards = -QRTMathVector(plane.normal);
+        const double length = outwards.Length();
+        if (!(length > 0))
+            return;
+        const QRTMathPoint onPlane = QRTMathPoint(plane.point) - outwards * (plane.margin / length);
+        HalfSpace kept = HalfSpace::Behind(onPlane, outwards).CarryBack(_path.GetMatrix());
+        const double scale = kept.outwards.Length();
+        kept = {kept.outwards / scale, kept.offset / scale};
+        if (std::abs(kept.Measure(center)) < radius)
+            planes.push_back(kept);
+    };
+    std::ranges::for_each(_supportCut, add);
+    for (const Cut& cut : _cuts)
+        std::ranges::for_each(cut, add);
+
+    const auto isWithin = [&](const HalfSpace& plane, const HalfSpace& other) {
+        constexpr double Parallel = 1e-6;
+        const QRTMathVector along = plane.outwards ^ other.outwards;
+        const double squared = along.SquaredLength();
+        if (squared < Parallel)
+            return false;
+        const QRTMathVector toEdge =
+            ((along ^ other.outwards) * plane.Measure(center) + (plane.outwards ^ along) * other.Measure(center)) /
+            squared;
+        const double rest = radius * radius - toEdge.SquaredLength();
+        if (rest <= 0)
+            return false;
+        const QRTMathVector half = along * std::sqrt(rest / squared);
+        QRTMathPointf from(center + toEdge - half), to(center + toEdge + half);
+        if (!ClipToPlanes(from, to, QRT3DViewport::MostPlanes))
+            return false;
+        QRTLeafContent content;
+        const SolidTurn turn = GetSolidTurn(rep);
+        if (turn.isOpen || !(rep.GetLeafContent(content) || GetHeldFaces(rep, content)))
+            return false;
+        SolidCutter cutter;
+        cutter.Begin(plane, center, radius, turn);
+        cutter.Add(content.pieces);
+        SolidCut cut;
+        cutter.Finish(cut);
+        return HoldsSome(cut, QRTMathPoint(from), QRTMathPoint(to));
+    };
+    for (std::size_t i = 0; i < planes.size(); ++i)
+        for (std::size_t k = 0; k < i; ++k)
+            if (isWithin(planes[i], planes[k]))
+                return true;
+    return false;
 }
 
 bool QRTPickingRender::IsClosedAtCut() const

@@ -114,7 +114,12 @@ int RegionRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT
         return RefuseRep();
     const Place place = FindPlace(sphere);
     _isCutThrough = (IsCut() || HasFilters()) && !IsLeftWhole(sphere);
-    return EnterRep(attributes, rep, place, sphere.GetCenter(), (IsCut() && place == Outside) || MayBeCut(sphere));
+    if (!EnterRep(attributes, rep, place, sphere.GetCenter(), (IsCut() && place == Outside) || MayBeCut(sphere)))
+        return 0;
+    const bool isCutByPlanesAlone = _isCutThrough && _scissors.empty() && !MayBeCut(sphere);
+    if (isCutByPlanesAlone && _wanted == InsidePiece && !rep.GetChildren() && HasEdgeBetweenCuts(rep, sphere))
+        Judge(true, false);
+    return 1;
 }
 
 RegionRender::Place RegionRender::FindPlace(const QRT3DBoundingSphere& sphere)

@@ -835,11 +835,7 @@ protected:
         const Clicks clicks = Click();
         EXPECT_FALSE(isMissed(clicks)) << "of " << clicks.count << " clicks" << clicks.misses;
         const int x = HalfSide + UpTo(Size - 2 * HalfSide - 1), y = HalfSide + UpTo(Size - 2 * HalfSide - 1);
-        int cutCount;
-        section->GetClippingPlane(&cutCount, nullptr, nullptr, nullptr);
-        // Between two planes solids have a corner. A rectangle that holds nothing else of them doesn't find it.
-        const bool hasCorners = root->HasFilter(section.Get()) && cutCount > 1;
-        const std::string missed = hasCorners ? "" : FindMissed(x, y);
+        const std::string missed = FindMissed(x, y);
         EXPECT_EQ(missed, "") << "round " << x << ", " << y;
         if (!isMissed(clicks) && missed.empty())
             return;

@@ -574,6 +574,27 @@ TEST(RegionPick, CutsHaveABorder)
     EXPECT_FALSE(isHit({7, 0.3f, 1})) << "beside it";
 }
 
+/// Of a box that two planes cut nothing else lies in the window.
+TEST(RegionPick, CutsHaveAnEdgeWhereTheyMeet)
+{
+    const float points[6] = {}, kept[] = {-1, 0, -1, 1, 0, -1};
+    const int values[2] = {};
+    const auto filter = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(2, points, kept, values));
+    PickedView view;
+    auto& bag = view.Add(new QRT3DFilterBagRep);
+    bag.AddFilter(filter.Get());
+    QRT3DRep& box = *Boxes::MakeStoredBox();
+    box.SetBoundingElement({{0, 0, 0}, 7, 0});
+    bag.AddChild(box);
+    const auto isHit = [&](const QRTMathPointf& at) {
+        return view.Pick<QRTPickingNoOutsideRender>(at, 2).GetPathCount() > 0;
+    };
+    EXPECT_TRUE(isHit({0, 0.3f, 0}));
+    EXPECT_FALSE(isHit({1, 0.3f, -1})) << "beside it, on a face";
+    EXPECT_TRUE(isHit({0, 3.1f, 0})) << "its end";
+    EXPECT_FALSE(isHit({0, 4, 0})) << "beyond the box";
+}
+
 TEST(RegionPick, PolygonsMayHaveNotches)
 {
     PickedView view;
