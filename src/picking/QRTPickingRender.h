@@ -272,7 +272,7 @@ protected:
                          const QRTMathPoint& place) const;
     bool IsGoneWithFaces(const QRTMathPointf& point); ///< of an edge
     using Corners3 = std::array<QRTMathPointf, 3>;
-    Corners3 GetCornersInCut(const float* a, const float* b, const float* c); ///< of a triangle of a solid
+    Corners3 GetCornersInCut(const float* a, const float* b, const float* c);            ///< of a triangle of a solid
     bool HasEdgeBetweenCuts(const QRTRep& rep, const QRT3DBoundingSphere& sphere) const; ///< in the window
     float GetReachOverCuts() const;
     // Solids are closed where they are cut: those that draw them tell their surfaces

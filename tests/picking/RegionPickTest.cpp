@@ -553,18 +553,24 @@ TEST(RegionPick, ABoxLeavesWhatIsSeen)
         }
 }
 
-/// Of a slice between two planes no corner is left.
-TEST(RegionPick, CutsHaveABorder)
+/// Cut by two planes, with three numbers each.
+static void AddBoxBetween(PickedView& view, const float* points, const float* kept)
 {
-    const float points[] = {0, 0, 1, 0, 0, 0.9f}, kept[] = {0, 0, -1, 0, 0, 1};
     const int values[2] = {};
     const auto filter = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(2, points, kept, values));
-    PickedView view;
     auto& bag = view.Add(new QRT3DFilterBagRep);
     bag.AddFilter(filter.Get());
     QRT3DRep& box = *Boxes::MakeStoredBox();
     box.SetBoundingElement({{0, 0, 0}, 7, 0});
     bag.AddChild(box);
+}
+
+/// Of a slice between two planes no corner is left.
+TEST(RegionPick, CutsHaveABorder)
+{
+    const float points[] = {0, 0, 1, 0, 0, 0.9f}, kept[] = {0, 0, -1, 0, 0, 1};
+    PickedView view;
+    AddBoxBetween(view, points, kept);
     const auto isHit = [&](const QRTMathPointf& at) {
         return view.Pick<QRTPickingNoOutsideRender>(at, 4).GetPathCount() > 0;
     };
@@ -578,14 +584,8 @@ TEST(RegionPick, CutsHaveABorder)
 TEST(RegionPick, CutsHaveAnEdgeWhereTheyMeet)
 {
     const float points[6] = {}, kept[] = {-1, 0, -1, 1, 0, -1};
-    const int values[2] = {};
-    const auto filter = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(2, points, kept, values));
     PickedView view;
-    auto& bag = view.Add(new QRT3DFilterBagRep);
-    bag.AddFilter(filter.Get());
-    QRT3DRep& box = *Boxes::MakeStoredBox();
-    box.SetBoundingElement({{0, 0, 0}, 7, 0});
-    bag.AddChild(box);
+    AddBoxBetween(view, points, kept);
     const auto isHit = [&](const QRTMathPointf& at) {
         return view.Pick<QRTPickingNoOutsideRender>(at, 2).GetPathCount() > 0;
     };
