@@ -141,8 +141,8 @@ private:
     std::unique_ptr<Sort> _sort;
 };
 
-/// ForEachTriangle for those of a face that may lie near, `where` and `sight` as in FaceBoxes. While boxes are still being made, there are
-/// none: the next time will know.
+/// ForEachTriangle for those of a face that may lie near, `where` and `sight` as in FaceBoxes. While boxes are still being made,
+/// there are none: the next time will know.
 template <class Where, class Use>
 bool ForEachTriangleNear(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer, const Where& where, Use use,
                          const QRTMathVectorf* sight = nullptr)
