@@ -1757,6 +1757,25 @@ TEST_F(Effects, SpritesMoveInAPictureThatStays)
     EXPECT_EQ(GetColour(ground), groundBehindSprites);
 }
 
+/// Boxes in each other: the smaller one lies on top, whichever was drawn before.
+TEST_F(Effects, SpritesLieAmongOthersWhereAPlaneCutsThem)
+{
+    constexpr int Count = 8;
+    for (int i = 0; i < Count; ++i) {
+        QRT3DBagRep* const box = AddBox({}, 30 * i, 250 - 30 * i, i % 2 * 200);
+        const float size = 6 - 0.6f * static_cast<float>(i);
+        box->SetMatrix(
+            QRT4x4Matrix(QRTMathVectorf(size, 0, 0), QRTMathVectorf(0, size, 0), QRTMathVectorf(0, 0, size), {}));
+        box->SetAsSprite(i > 1 && i < Count - 1);
+    }
+    const float middle[] = {0, 0, 0}, kept[] = {0, 1, 0};
+    support->AddClippingPlane(1, middle, kept, 0);
+    const std::vector<unsigned char> usual = Draw();
+    support->ActivateSprites(1);
+    Draw();
+    EXPECT_EQ(Draw(), usual);
+}
+
 TEST_F(Effects, ShowTheWholeSceneWhilePartsAreSprites)
 {
     QRT3DBagRep* const highlighted = AddBox({0, 0, 0}, 220, 40, 40);

@@ -270,6 +270,8 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _content = FindContent(viewpoint);
     _level.Begin({});
     _drawing->BeginView(FindPlace(viewpoint), GetPixelScale());
+    if (ShowsKeptScene())
+        _drawing->GetSections().GoOn(_picture->GetCutsOfScene());
     // The mean of two normals or depths would stand for a face that isn't there
     const bool isMap = GetRenderMode() == NormalAlphaMap || GetRenderMode() == OcclusionMap;
     CardState::Modify([isMap](DrawState& state) { state.areSamplesApart = !isMap; });
@@ -363,6 +365,8 @@ void QRTGLRender::EndDraw(QRTViewpoint& viewpoint)
 {
     if (_drawing) {
         _drawing->EndView();
+        if (KeepsScene() && viewpoint.Is3D() && static_cast<QRT3DViewpoint&>(viewpoint).IsMain3DViewpoint())
+            _picture->GetCutsOfScene() = _drawing->GetSections().GetFaces().Keep();
         ShadeSurfaces({});
         EndMirrors();
         if (GetRenderMode() == GroundShadow)

@@ -105,8 +105,8 @@ void QRTGLRender::CloseSolids()
     }
     CutDrawer drawer(*this);
     const auto draw = [&](bool areOpaque) {
-        for (const ClosingFace& face : faces)
-            if (face.style->IsOpaque() == areOpaque)
+        for (const ClosingFace& face : _drawing->GetSections().GetFaces().GetAll())
+            if (face.isDrawnNow && face.style->IsOpaque() == areOpaque)
                 drawer.Draw(face);
     };
     if (_drawing->GetStream() != QRTTransparent)
@@ -114,9 +114,6 @@ void QRTGLRender::CloseSolids()
     else if (_drawing->GetPainter().GetPasses().DrawsBacksAlone())
         _drawing->DrawOpaqueAmongGlass([&] { draw(true); });
     draw(false);
-    for (ClosingFace& face : _drawing->GetSections().GetFaces().GetAll())
-        if (std::exchange(face.comesAgain, false) && face.style->IsOpaque())
-            drawer.Draw(face);
 }
 
 /// Its points were staged just now, one for each corner.

@@ -2,6 +2,7 @@
 
 #include "card/QRTVisuContextManager.h"
 #include "geometry/QRT4x4Matrix.h"
+#include "opengl/sections/ClosingFaces.h"
 #include "opengl/targets/KeptScene.h"
 #include "opengl/targets/Picture.h"
 #include "system/QRTResult.h"
@@ -81,8 +82,13 @@ public:
 
     // What stays while sprites move
     void KeepScene(const float projection[16]);
-    void ForgetScene() { _scene.Forget(); }
+    void ForgetScene()
+    {
+        _scene.Forget();
+        _cutsOfScene = {};
+    }
     KeptScene& GetKeptScene() { return _scene; }
+    ClosingFaces::Kept& GetCutsOfScene() { return _cutsOfScene; }
 
     Picture& GetPicture() { return _usesHelper ? _helper : _picture; } ///< what is drawn into now
 
@@ -96,6 +102,7 @@ private:
     QRTVisuContextManager::Current _outer; ///< what the thread draws with around this picture
     Picture _picture, _helper;
     KeptScene _scene;
+    ClosingFaces::Kept _cutsOfScene;
     std::uint32_t _losses = 0; ///< of the context, when the pictures were made
     int _width = 0, _height = 0, _helperWidth = 0, _helperHeight = 0;
     bool _usesHelper = false, _isSaved = false;

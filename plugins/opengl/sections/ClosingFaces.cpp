@@ -1,6 +1,5 @@
 #include "opengl/sections/ClosingFaces.h"
 
-#include "geometry/BoxRound.h"
 #include "mathematics/QRTMathPlane.h"
 #include "opengl/sections/MeetingFaces.h"
 
@@ -14,6 +13,8 @@
 namespace QRTInternal {
 
 namespace {
+
+constexpr int BeforeAll = -1; // streams
 
 /// For rounding.
 BoxRound<QRTMathPointf> GetRoomAround(const QRTMathPointf& point)
@@ -177,6 +178,23 @@ void ClosingFaces::BeginView()
     _countBefore = 0;
 }
 
+ClosingFaces::Kept ClosingFaces::Keep()
+{
+    for (ClosingFace& face : _faces) {
+        face.stream = BeforeAll;
+        face.isBorderDrawn = true;
+    }
+    Kept kept;
+    kept._faces = std::exchange(_faces, {});
+    kept._arena = std::exchange(_arena, {});
+    return kept;
+}
+
+void ClosingFaces::GoOn(const Kept& kept)
+{
+    _faces = kept._faces;
+}
+
 void ClosingFaces::BeginStream(int stream)
 {
     std::erase_if(_faces, [stream](const ClosingFace& face) { return face.stream >= stream; });
@@ -203,73 +221,98 @@ ClosingFace& ClosingFaces::Add(std::size_t cornerCount, std::size_t sideCount)
     return face;
 }
 
-/// Solid by solid, from the top or from below: each face asks those that came before it.
 void ClosingFaces::FindLevels(std::size_t firstNew, bool areHighlighted)
 {
-    if (firstNew == _faces.size())
-        return;
-    constexpr float Alone = 1;
-    const bool hasOld = firstNew > 0;
-    const auto isNew = [&](std::uint32_t i) { return i >= firstNew; };
-    BoxRound<QRTMathPointf> aroundNew;
+    BoxRound<QRTMathPointf> place;
     for (std::size_t i = firstNew; i < _faces.size(); ++i)
-        aroundNew.Add({_faces[i].low, _faces[i].high});
-    std::vector<std::uint32_t> order;
+        place.Add({_faces[i].low, _faces[i].high});
+    for (std::size_t i = 0; i < _faces.size(); ++i)
+        _faces[i].isDrawnNow = i >= firstNew;
+    std::vector<std::uint32_t> order = FindAt(place);
+    if (order.empty())
+        return;
+    MeetingFaces meeting(_faces, order);
+    HideBorders(order, firstNew, meeting);
+    while (Raise(order, firstNew, areHighlighted, meeting, place)) { // those that rose may meet others elsewhere
+        order = FindAt(place);
+        meeting = MeetingFaces(_faces, order);
+    }
+}
+
+/// The slimmest first.
+std::vector<std::uint32_t> ClosingFaces::FindAt(const BoxRound<QRTMathPointf>& place) const
+{
+    std::vector<std::uint32_t> found;
     for (std::uint32_t i = 0; i < _faces.size(); ++i)
-        if (isNew(i) || aroundNew.Touches({_faces[i].low, _faces[i].high}))
-            order.push_back(i);
-    std::ranges::sort(order, [&](std::uint32_t a, std::uint32_t b) { return _faces[a].CoversBefore(_faces[b]); });
-    MeetingFaces former(_faces, order);
-    const auto goThrough = [&](auto ask, auto add) {
-        former.Clear();
-        for (auto solid = order.begin(); solid != order.end();) {
-            const auto next = std::find_if(solid, order.end(),
-                                           [&](std::uint32_t i) { return _faces[i].number != _faces[*solid].number; });
-            std::for_each(solid, next, ask);
-            std::for_each(solid, next, add);
-            solid = next;
-        }
-    };
-    const auto hideBorders = [&](bool ofNew) { // what is old was hidden by what is old
-        goThrough(
+        if (place.Touches({_faces[i].low, _faces[i].high}))
+            found.push_back(i);
+    std::ranges::sort(found, [&](std::uint32_t a, std::uint32_t b) { return _faces[a].CoversBefore(_faces[b]); });
+    return found;
+}
+
+/// Solid by solid: each face asks those that came before it.
+void ClosingFaces::GoThrough(std::span<const std::uint32_t> order, auto ask, auto add) const
+{
+    for (auto solid = order.begin(); solid != order.end();) {
+        const auto next = std::find_if(solid, order.end(),
+                                       [&](std::uint32_t i) { return _faces[i].number != _faces[*solid].number; });
+        std::for_each(solid, next, ask);
+        std::for_each(solid, next, add);
+        solid = next;
+    }
+}
+
+void ClosingFaces::HideBorders(std::span<const std::uint32_t> order, std::size_t firstNew, MeetingFaces& uppers)
+{
+    const auto isNew = [&](std::uint32_t i) { return i >= firstNew; };
+    for (const bool ofNew : {true, false}) { // what is old was hidden by what is old
+        if (!ofNew && firstNew == 0)
+            return;
+        uppers.Clear();
+        GoThrough(
+            order,
             [&](std::uint32_t i) {
                 if (isNew(i) == ofNew && !_faces[i].border.empty())
-                    HideBorder(i, former);
+                    HideBorder(i, uppers);
             },
             [&](std::uint32_t i) {
                 if ((ofNew || isNew(i)) && !_faces[i].corners.empty())
-                    former.Add(i, _faces[i].border.empty() ? AmongOthers : AtRim);
+                    uppers.Add(i, _faces[i].border.empty() ? AmongOthers : AtRim);
             });
-    };
-
-    // From the top
-    hideBorders(true);
-    std::vector<float> above(_faces.size(), std::numeric_limits<float>::infinity());
-    if (hasOld) {
-        hideBorders(false);
-        goThrough([&](std::uint32_t i) { above[i] = -former.FindHighest(i); },
-                  [&](std::uint32_t i) {
-                      if (!isNew(i))
-                          former.Add(i, -_faces[i].level);
-                  });
     }
+}
 
-    std::ranges::reverse(order);
-    goThrough(
+/// From below. True: it was done in too small a place, which now has grown.
+bool ClosingFaces::Raise(std::span<const std::uint32_t> order, std::size_t firstNew, bool areHighlighted,
+                         MeetingFaces& all, BoxRound<QRTMathPointf>& place)
+{
+    const std::vector<std::uint32_t> upwards(order.rbegin(), order.rend());
+    all.Clear();
+    MeetingFaces drawnNow = all;
+    bool hasGrown = false;
+    GoThrough(
+        upwards,
         [&](std::uint32_t i) {
-            if (isNew(i)) {
-                const float below = std::max(former.FindHighest(i), 0.f);
-                _faces[i].level = std::min(std::max(below + 1, Alone), (below + above[i]) / 2);
+            ClosingFace& face = _faces[i];
+            if (i >= firstNew) {
+                face.level = std::max(all.FindHighest(i), 0.f) + 1;
+                return;
             }
+            const float least = drawnNow.FindHighest(i) + 1;
+            face.isDrawnNow = least >= face.level || (areHighlighted && least != MeetingFaces::None);
+            if (!face.isDrawnNow)
+                return;
+            face.level = std::max(face.level, least);
+            face.isBorderDrawn = false;
+            hasGrown |= !place.Contains({face.low, face.high});
+            place.Add({face.low, face.high});
         },
-        [&](std::uint32_t i) { former.Add(i, _faces[i].level); });
-    if (hasOld && areHighlighted)
-        goThrough(
-            [&](std::uint32_t i) { _faces[i].comesAgain |= !isNew(i) && former.FindHighest(i) != MeetingFaces::None; },
-            [&](std::uint32_t i) {
-                if (isNew(i))
-                    former.Add(i, 0);
-            });
+        [&](std::uint32_t i) {
+            all.Add(i, _faces[i].level);
+            if (_faces[i].isDrawnNow)
+                drawnNow.Add(i, _faces[i].level);
+        });
+    return hasGrown;
 }
 
 bool ClosingFaces::HasBorders(bool areDrawn) const

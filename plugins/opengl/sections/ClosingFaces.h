@@ -1,5 +1,6 @@
 #pragma once
 
+#include "geometry/BoxRound.h"
 #include "opengl/meshes/Shape.h"
 #include "opengl/shaders/View.h"
 #include "renders/FrameArena.h"
@@ -33,7 +34,7 @@ struct ClosingFace
     float level = 0;
     const ClosingStyle* style = nullptr;
     bool isBorderDrawn = false;
-    bool comesAgain = false; ///< over a highlighted one
+    bool isDrawnNow = false; ///< is new, or lies on top of what is
 
     // In which order
     int stream = 0;
@@ -48,24 +49,40 @@ struct ClosingFace
     }
 };
 
-/// Those of a view. In one plane the slimmest solid lies on top, see CutOrder, though others were drawn before by other cuts and
-/// streams: each face lies on its level, a step nearer than those that it covers. Of their borders it cuts off what it covers.
+/// Those of a view. In one plane the slimmest solid lies on top, see CutOrder: each face lies on its level, a step nearer than those
+/// that it covers. Where other cuts and streams drew it before these, it rises and is drawn again. Of their borders it cuts off what
+/// it covers.
 class ClosingFaces
 {
 public:
+    /// Those in a picture that stays, into which others are drawn again and again.
+    class Kept
+    {
+        friend ClosingFaces;
+        std::vector<ClosingFace> _faces;
+        FrameArena _arena;
+    };
+
     void BeginView();
+    Kept Keep();                  ///< all, at the end of the view
+    void GoOn(const Kept& kept);  ///< in their picture, as long as they are there
     void BeginStream(int stream); ///< and what came later, where it comes again
     void ForgetStream();          ///< it comes once more
 
     const ClosingStyle* Add(const ClosingStyle& style);               ///< for as long as the view
     ClosingFace& Add(std::size_t cornerCount, std::size_t sideCount); ///< to this stream, with room for so many
     std::span<ClosingFace> GetAll() { return _faces; }
-    /// From this one on they are new; those of former cuts keep theirs.
+    /// From this one on they are new.
     void FindLevels(std::size_t firstNew, bool areHighlighted);
     bool HasBorders(bool areDrawn) const; ///< or are still to be drawn
 
 private:
+    std::vector<std::uint32_t> FindAt(const BoxRound<QRTMathPointf>& place) const;
+    void GoThrough(std::span<const std::uint32_t> order, auto ask, auto add) const;
+    void HideBorders(std::span<const std::uint32_t> order, std::size_t firstNew, MeetingFaces& uppers);
     void HideBorder(std::uint32_t lower, const MeetingFaces& uppers);
+    bool Raise(std::span<const std::uint32_t> order, std::size_t firstNew, bool areHighlighted, MeetingFaces& all,
+               BoxRound<QRTMathPointf>& place);
 
     std::vector<ClosingFace> _faces;
     FrameArena _arena; // for all that belongs to them

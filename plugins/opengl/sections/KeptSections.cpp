@@ -9,6 +9,8 @@
 
 namespace QRTInternal {
 
+static constexpr std::uint32_t OfOthers = 1u << 31; // highlighted solids have the first numbers
+
 /// Long after the last section its memory goes.
 void KeptSections::BeginView()
 {
@@ -19,6 +21,13 @@ void KeptSections::BeginView()
     _number = 0;
     _known.BeginView();
     _blocks.BeginView();
+}
+
+void KeptSections::GoOn(const ClosingFaces::Kept& before)
+{
+    _faces.GoOn(before);
+    for (const ClosingFace& face : _faces.GetAll())
+        _number = std::max(_number, (face.number & ~OfOthers) + 1);
 }
 
 void KeptSections::BeginSolids(const std::vector<CutNode>& nodes, Kind kind)
@@ -86,7 +95,6 @@ void KeptSections::AddFaces(Solid& told)
     const float determinant =
         x[0] * (y[1] * z[2] - y[2] * z[1]) - x[1] * (y[0] * z[2] - y[2] * z[0]) + x[2] * (y[0] * z[1] - y[1] * z[0]);
     const std::uint32_t rank = CutOrder::GetRank(told.key, determinant);
-    constexpr std::uint32_t OfOthers = 1u << 31; // highlighted ones come first
     const std::uint32_t number = _number++ + (_kind == Highlighted ? 0 : OfOthers);
     const bool isOpen = _kind == Sheets || told.key & CutOrder::IsOpen;
     for (const SectionFace& found : told.found->all) {

@@ -17,6 +17,7 @@ class KeptSections
 {
 public:
     void BeginView();
+    void GoOn(const ClosingFaces::Kept& before); ///< in the picture of another view
     /// Of a cut. Highlighted ones cover themselves, sheets have a border alone.
     enum Kind { Solids, Highlighted, Sheets };
     void BeginSolids(const std::vector<CutNode>& nodes, Kind kind);
