@@ -540,7 +540,8 @@ protected:
         text->SetBoundingElement(QRT3DBoundingSphere({}, 0, 15));
         return text;
     }
-    /// Moves the section, or takes it out and in. It is seen from in front.
+    /// Moves the section, or takes it out and in. Its planes are seen from in front: from the side, one shows many borders in one row
+    /// of pixels.
     void Cut()
     {
         const QRT3DBoundingSphere& all = root->GetBoundingElement();
@@ -548,7 +549,7 @@ protected:
         const QRTMathVectorf kept(0.1f, 0.9f, -0.3f);
         const QRTMathPointf place = all.GetCenter() + kept * (share * all.GetRadius());
         const float points[] = {place.x, place.y, place.z, all.GetCenter().x, place.y, place.z},
-                    normals[] = {kept.x, kept.y, kept.z, 1, 0, 0};
+                    normals[] = {kept.x, kept.y, kept.z, 0.9f, 0.3f, -0.3f};
         constexpr int Unused[] = {0, 0};
         section->SetClippingPlane(1 + OneIn(3), points, normals, Unused);
         if (!root->HasFilter(section.Get()))
