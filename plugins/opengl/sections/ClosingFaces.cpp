@@ -17,8 +17,9 @@ namespace {
 constexpr int BeforeAll = -1; // streams
 
 /// For rounding.
-BoxRound<QRTMathPointf> GetRoomAround(const QRTMathPointf& point)
+BoxRound<QRTMathPointf> GetRoomAround(const QRTMathPointf& seen, const SceneAxes& axes)
 {
+    const QRTMathPointf point = axes(seen);
     const float hair = 1e-5f * (std::abs(point.x) + std::abs(point.y) + std::abs(point.z));
     const QRTMathVectorf around(hair, hair, hair);
     return {point - around, point + around};
@@ -26,7 +27,7 @@ BoxRound<QRTMathPointf> GetRoomAround(const QRTMathPointf& point)
 
 } // namespace
 
-void ClosingFace::Place(const SectionFace& found, const WayToEye& toEye)
+void ClosingFace::Place(const SectionFace& found, const WayToEye& toEye, const SceneAxes& axes)
 {
     const std::array<float, 3> origin = toEye(static_cast<float>(found.origin.x), static_cast<float>(found.origin.y),
                                               static_cast<float>(found.origin.z));
@@ -37,7 +38,7 @@ void ClosingFace::Place(const SectionFace& found, const WayToEye& toEye)
         const std::array<float, 3> way = toEye.Turn(point.x, point.y, point.z);
         point = QRTMathPointf(origin[0] + way[0], origin[1] + way[1], origin[2] + way[2]);
         point -= upwards * (upwards * QRTMathVectorf(point.x, point.y, point.z) + plane[3]);
-        const BoxRound<QRTMathPointf> room = GetRoomAround(point);
+        const BoxRound<QRTMathPointf> room = GetRoomAround(point, axes);
         low = QRTMathPointf::GetMinimum(low, room.low);
         high = QRTMathPointf::GetMaximum(high, room.high);
     };
@@ -143,8 +144,8 @@ void ClosingFaces::HideBorder(std::uint32_t lower, const MeetingFaces& uppers)
         while (!asked.empty()) {
             const Stretch stretch = asked.back();
             asked.pop_back();
-            BoxRound<QRTMathPointf> box = GetRoomAround(get(stretch.from));
-            box.Add(GetRoomAround(get(stretch.to)));
+            BoxRound<QRTMathPointf> box = GetRoomAround(get(stretch.from), _axes);
+            box.Add(GetRoomAround(get(stretch.to), _axes));
             const auto isLeftBy = [&](const ClosingFace& upper) {
                 hidden.clear();
                 for (std::size_t i = 0; i < upper.corners.size(); i += 3) {
@@ -171,8 +172,9 @@ void ClosingFaces::HideBorder(std::uint32_t lower, const MeetingFaces& uppers)
     std::ranges::copy(rest, face.border.begin());
 }
 
-void ClosingFaces::BeginView()
+void ClosingFaces::BeginView(const SceneAxes& axes)
 {
+    _axes = axes;
     _faces.clear();
     _arena.Reset();
     _countBefore = 0;
@@ -226,12 +228,16 @@ void ClosingFaces::FindLevels(std::size_t firstNew, bool areHighlighted)
     BoxRound<QRTMathPointf> place;
     for (std::size_t i = firstNew; i < _faces.size(); ++i)
         place.Add({_faces[i].low, _faces[i].high});
-    for (std::size_t i = 0; i < _faces.size(); ++i)
+    for (std::size_t i = 0; i < _faces.size(); ++i) {
         _faces[i].isDrawnNow = i >= firstNew;
+        if (i >= firstNew)
+            _faces[i].level = 1;
+    }
     std::vector<std::uint32_t> order = FindAt(place);
     if (order.empty())
         return;
     MeetingFaces meeting(_faces, order);
+    meeting.LeaveOutSingle(order); // most are
     HideBorders(order, firstNew, meeting);
     while (Raise(order, firstNew, areHighlighted, meeting, place)) { // those that rose may meet others elsewhere
         order = FindAt(place);

@@ -26,6 +26,18 @@ struct ClosingStyle
     bool IsOpaque() const { return colour >> 24 == 255 && look.opacity == 1; }
 };
 
+/// Of the scene, as the eye sees them. Most solids lie along these, so that boxes are narrow there.
+struct SceneAxes
+{
+    QRTMathVectorf x, y, z;
+
+    QRTMathPointf operator()(const QRTMathPointf& seen) const
+    {
+        const QRTMathVectorf way(seen.x, seen.y, seen.z);
+        return {way * x, way * y, way * z};
+    }
+};
+
 /// Closes a solid where a plane cuts it. It stands in the eye's frame.
 struct ClosingFace
 {
@@ -39,10 +51,11 @@ struct ClosingFace
     // In which order
     int stream = 0;
     std::uint32_t rank = 0, number = 0;
-    View::Four plane = {}; ///< the solid lies on its negative side
-    QRTMathPointf low, high;
+    View::Four plane = {};   ///< the solid lies on its negative side
+    QRTMathPointf low, high; ///< along the axes of the scene
 
-    void Place(const SectionFace& found, const WayToEye& toEye); ///< in its plane, as much as it has room for
+    /// In its plane, as much as it has room for.
+    void Place(const SectionFace& found, const WayToEye& toEye, const SceneAxes& axes);
     bool CoversBefore(const ClosingFace& other) const
     {
         return rank != other.rank ? rank < other.rank : number < other.number;
@@ -63,7 +76,7 @@ public:
         FrameArena _arena;
     };
 
-    void BeginView();
+    void BeginView(const SceneAxes& axes);
     Kept Keep();                  ///< all, at the end of the view
     void GoOn(const Kept& kept);  ///< in their picture, as long as they are there
     void BeginStream(int stream); ///< and what came later, where it comes again
@@ -72,6 +85,7 @@ public:
     const ClosingStyle* Add(const ClosingStyle& style);               ///< for as long as the view
     ClosingFace& Add(std::size_t cornerCount, std::size_t sideCount); ///< to this stream, with room for so many
     std::span<ClosingFace> GetAll() { return _faces; }
+    const SceneAxes& GetAxes() const { return _axes; }
     /// From this one on they are new.
     void FindLevels(std::size_t firstNew, bool areHighlighted);
     bool HasBorders(bool areDrawn) const; ///< or are still to be drawn
@@ -86,6 +100,7 @@ private:
 
     std::vector<ClosingFace> _faces;
     FrameArena _arena; // for all that belongs to them
+    SceneAxes _axes;
     int _stream = 0;
     std::size_t _countBefore = 0; // this stream
 };

@@ -12,12 +12,13 @@ namespace QRTInternal {
 static constexpr std::uint32_t OfOthers = 1u << 31; // highlighted solids have the first numbers
 
 /// Long after the last section its memory goes.
-void KeptSections::BeginView()
+void KeptSections::BeginView(const WayToEye& sceneToEye)
 {
     constexpr int Many = 256;
     if (++_viewsWithout == Many)
         *this = {};
-    _faces.BeginView();
+    const auto turn = [&](float x, float y, float z) { return QRTMathVectorf(sceneToEye.Turn(x, y, z).data()); };
+    _faces.BeginView({turn(1, 0, 0), turn(0, 1, 0), turn(0, 0, 1)});
     _number = 0;
     _known.BeginView();
     _blocks.BeginView();
@@ -113,7 +114,7 @@ void KeptSections::PlaceFaces(const Solid& told)
 {
     const std::span<ClosingFace> faces = _faces.GetAll().subspan(told.firstFace);
     for (std::size_t i = 0; i < told.found->all.size(); ++i)
-        faces[i].Place(told.found->all[i], told.toEye);
+        faces[i].Place(told.found->all[i], told.toEye, _faces.GetAxes());
 }
 
 } // namespace QRTInternal

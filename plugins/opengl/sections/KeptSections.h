@@ -16,7 +16,7 @@ namespace QRTInternal {
 class KeptSections
 {
 public:
-    void BeginView();
+    void BeginView(const WayToEye& sceneToEye);
     void GoOn(const ClosingFaces::Kept& before); ///< in the picture of another view
     /// Of a cut. Highlighted ones cover themselves, sheets have a border alone.
     enum Kind { Solids, Highlighted, Sheets };

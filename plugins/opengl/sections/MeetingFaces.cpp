@@ -4,6 +4,7 @@
 #include "geometry/OrderInSpace.h"
 #include "opengl/sections/CutFrames.h"
 #include "opengl/sections/CutStack.h"
+#include "threads/ForAll.h"
 
 #include <algorithm>
 #include <bit>
@@ -107,13 +108,37 @@ MeetingFaces::MeetingFaces(std::span<const ClosingFace> faces, std::span<const s
         _firsts[i] = firsts[order[i]];
         _nodes[count + i] = Reach(faces[_firsts[i]]);
     }
-    for (const std::uint32_t i : chosen)
+    _areShared.resize(count);
+    for (const std::uint32_t i : chosen) {
         _places[i] = moved[_places[i]];
+        if (_firsts[_places[i]] != i)
+            _areShared[_places[i]] = true;
+    }
     for (std::size_t node = count; --node > 0;) {
         _nodes[node] = _nodes[2 * node];
         _nodes[node].Add(_nodes[2 * node + 1]);
     }
     Clear();
+}
+
+void MeetingFaces::LeaveOutSingle(std::vector<std::uint32_t>& faces) const
+{
+    constexpr std::size_t Some = 64; // are worth a thread
+    std::vector<char> areSingle(faces.size());
+    ForAll((faces.size() + Some - 1) / Some, [&](std::size_t number) {
+        for (std::size_t i = number * Some; i < std::min(faces.size(), (number + 1) * Some); ++i)
+            areSingle[i] =
+                !_areShared[_places[faces[i]]] && !MeetsOthers(1, Reach(_faces[faces[i]]), _places[faces[i]]);
+    });
+    std::size_t number = 0;
+    std::erase_if(faces, [&](std::uint32_t) { return areSingle[number++]; });
+}
+
+bool MeetingFaces::MeetsOthers(std::size_t node, const Reach& face, std::uint32_t place) const
+{
+    if (IsPlace(node))
+        return node - _nodes.size() / 2 != place && _nodes[node].MayMeet(face);
+    return _nodes[node].MayMeet(face) && (MeetsOthers(2 * node, face, place) || MeetsOthers(2 * node + 1, face, place));
 }
 
 void MeetingFaces::Clear()

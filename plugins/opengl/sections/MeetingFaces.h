@@ -26,7 +26,9 @@ public:
     MeetingFaces(std::span<const ClosingFace> faces,
                  std::span<const std::uint32_t> chosen); ///< no others are asked for
 
-    void Clear(); ///< none is added
+    void LeaveOutSingle(
+        std::vector<std::uint32_t>& faces) const; ///< those that meet no other one, whether that was added or not
+    void Clear();                                 ///< none is added
     void Add(std::uint32_t face, float height);
     float FindHighest(std::uint32_t face) const; ///< that meets it. None: there is none
     /// visit(other): one of each place that is so high, meets the face and touches the box, until the answer is false, as it is here
@@ -53,6 +55,7 @@ private:
     };
 
     bool IsPlace(std::size_t node) const { return node >= _nodes.size() / 2; }
+    bool MeetsOthers(std::size_t node, const Reach& face, std::uint32_t place) const;
     void FindHighest(std::size_t node, const Reach& face, float& highest) const;
     template <class Visit>
     bool VisitPlaces(std::size_t node, const Reach& face, const BoxRound<QRTMathPointf>& box, float leastHeight,
@@ -75,6 +78,7 @@ private:
     std::span<const ClosingFace> _faces;
     std::vector<std::uint32_t> _places; // of each face
     std::vector<std::uint32_t> _firsts; // face in each place
+    std::vector<bool> _areShared;       // has it others?
     std::vector<Reach> _nodes;
     std::vector<float> _heights; // of the highest one in each node
 };

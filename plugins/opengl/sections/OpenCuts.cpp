@@ -2,11 +2,11 @@
 
 namespace QRTInternal {
 
-void OpenCuts::BeginView()
+void OpenCuts::BeginView(const WayToEye& sceneToEye)
 {
     _stack.Clear();
     _levels.clear();
-    _sections->BeginView();
+    _sections->BeginView(sceneToEye);
     _isSilent = _isClosing = false;
 }
 

@@ -16,7 +16,7 @@ class OpenCuts
 public:
     explicit OpenCuts(std::shared_ptr<KeptSections> sections) : _sections(std::move(sections)) {}
 
-    void BeginView();
+    void BeginView(const WayToEye& sceneToEye);
     void Open(const QRTSectionTree& tree, const WayToEye& toEye, const QRTSectionTree& inScene);
     void Close();
     bool IsAnyOpen() const { return !_levels.empty(); }

@@ -31,7 +31,7 @@ void PassDrawing::BeginView(const ViewPlace& place, float pixelScale)
     _painter.ShowColours(true);
     _painter.SetWireWidth(std::max(std::round(pixelScale), 1.f));
     _scene.Begin(place, pixelScale);
-    _cuts.BeginView();
+    _cuts.BeginView(GetSceneToEye());
     _faces.BeginView();
     _isNearer = false;
     CardState::Modify([&](DrawState& state) {
