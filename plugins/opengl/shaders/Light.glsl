@@ -9,6 +9,8 @@ flat in int material;
 #if defined(Lit) || defined(LitLine)
 vec3 matt;                               // what of the colour isn't shine
 Answer answer;
+vec3 mirror;                             // the normal, or its other side, which mirrors light as well
+float bend;                              // of the surface, within the pixel
 
 #if defined(Band) || defined(LitLine)
 vec4 rod = vec4(0);                      // its way; 1 behind: it is so thin that each pixel shows the mean of all its width
@@ -24,7 +26,7 @@ float GetShare(vec3 normal, vec3 towards)
     return share;
 }
 
-float GetBend(vec3 normal)               // within the pixel
+float GetBend(vec3 normal)
 {
     vec3 right = dFdx(normal), up = dFdy(normal);
     return dot(right, right) + dot(up, up);
@@ -42,29 +44,28 @@ float Raise(float value, float power)
     return value > 0 ? result : 0;
 }
 
-/// `bend`: on what bends within a pixel sharp highlights would be rows of dots.
-float GetShine(vec3 normal, vec3 towards, vec3 sight, float bend)
+/// On what bends within a pixel sharp highlights would be rows of dots.
+float GetShine(vec3 towards, vec3 sight)
 {
-    float sharpness = 1 / (1 + answer.shine.a * bend), mirrored = 2 * dot(normal, towards) * dot(normal, sight) - dot(towards, sight);
+    float sharpness = 1 / (1 + answer.shine.a * bend), mirrored = 2 * dot(mirror, towards) * dot(mirror, sight) - dot(towards, sight);
     float shine = sqrt(sharpness) * Raise(mirrored, sharpness * answer.shine.a);
 #if defined(Band) || defined(LitLine)    // a strip along it mirrors the light, and is narrower where it shines more sharply
-    float across = max(length(cross(rod.xyz, towards)), 1e-6), way = max(across * dot(normal, sight), 1e-6);
+    float across = max(length(cross(rod.xyz, towards)), 1e-6), way = max(across * dot(mirror, sight), 1e-6);
     float most = max(way - dot(rod.xyz, towards) * dot(rod.xyz, sight), 0);
-    float width = sqrt(0.196 * max(1 + dot(normal, towards) / across, 0) * most / (way * (answer.shine.a + 0.75)));
+    float width = sqrt(0.196 * max(1 + dot(mirror, towards) / across, 0) * most / (way * (answer.shine.a + 0.75)));
     shine = mix(shine, min(width, 1) * pow(most, answer.shine.a), rod.w);
 #endif
     return shine;
 }
 
-vec3 GetSight()                          // of the pixel
+vec3 GetWay()                            // from the eye to the pixel
 {
-    return (traits & SeenInParallel) != 0 ? vec3(0, 0, -1) : normalize(point.eye);
+    return (traits & SeenInParallel) != 0 ? vec3(0, 0, -1) : point.eye;
 }
 
-vec3 Light(vec3 normal, vec3 colour)
+vec3 Light(vec3 normal)
 {
-    vec3 sight = -GetSight(), lit = answer.always, shines = vec3(0);
-    float bend = GetBend(normal);
+    vec3 sight = -normalize(GetWay()), lit = answer.always, shines = vec3(0);
 #ifdef OneLight
 #ifdef HandsOnAnswer
     vec3 towards = handedOn.towards;
@@ -73,8 +74,7 @@ vec3 Light(vec3 normal, vec3 colour)
 #endif
     float share = GetShare(normal, towards);
     lit += answer.matt * share;
-    if (share > 0)
-        shines = answer.shine.rgb * GetShine(normal, towards, sight, bend);
+    shines = answer.shine.rgb * (share > 0 ? GetShine(towards, sight) : 0);
 #else
     int i = 0;
     if (view.shiningLightCount > 0)
@@ -83,13 +83,13 @@ vec3 Light(vec3 normal, vec3 colour)
             float strength = GetStrength(i, way), share = GetShare(normal, towards);
             lit += strength * view.lightColours[i].rgb * answer.matt * share;
             if (share > 0)
-                shines += strength * view.lightShines[i].rgb * answer.shine.rgb * GetShine(normal, towards, sight, bend);
+                shines += strength * view.lightShines[i].rgb * answer.shine.rgb * GetShine(towards, sight);
         } while (++i < view.shiningLightCount);
     for (; i < view.lightCount; ++i)
         lit += view.lightColours[i].rgb * answer.matt * GetShare(normal, view.lightPlaces[i].xyz);
 #endif
-    if ((traits & StandsOut) != 0)       // aside a little less, which shows its shape
-        lit = max(lit, LeastOfHighlights * colour * mix(0.6, 1, abs(dot(normal, sight))));
+    vec3 least = answer.least * mix(0.6, 1, abs(dot(mirror, sight))); // aside a little less, which shows its shape
+    lit = mix(lit, least, greaterThan(least, lit));
     matt = lit;
     return lit + shines;
 }

@@ -32,7 +32,7 @@ uniform float opacity;
 const float LeastOfHighlights = 0.5;     // of their colour, where they face the eye: one finds them in the dark, too
 
 /// What holds for all of a surface.
-const int SeenInParallel = 1, OfWires = 2, OfSolid = 4, TakesShadows = 8, IsLimited = 16, StandsOut = 32;
+const int SeenInParallel = 1, OfWires = 2, OfSolid = 4, TakesShadows = 8, IsLimited = 16;
 
 int GetTraits()
 {
@@ -40,20 +40,22 @@ int GetTraits()
     bool staysBright = isHighlighted && any(lessThan(ambient.rgb * view.ambientLight, vec3(LeastOfHighlights)));
     bool takesShadows = !staysBright && (diffuse.rgb != vec3(0) || specular.rgb != vec3(0));
     return (view.projection[2][3] == 0 ? SeenInParallel : 0) | (isWire != 0 ? OfWires : 0) | (isClosed != 0 ? OfSolid : 0) |
-           (takesShadows ? TakesShadows : 0) | (isHighlighted ? StandsOut : 0);
+           (takesShadows ? TakesShadows : 0);
 }
 
 struct Answer
 {
     vec3 always, matt;                   // without lamps, and what these add where they stand right above
+    vec3 least;                          // of highlighted ones, where they face the eye
     vec4 shine;                          // … or in a mirror, and the shininess
 };
-#define AnswerOfTriangle Answered { flat vec3 always; flat vec3 matt; flat vec4 shine; flat vec3 towards; flat int traits; }
+#define AnswerOfTriangle Answered { flat vec3 always; flat vec3 matt; flat vec3 least; flat vec4 shine; flat vec3 towards; flat float opacity; flat int traits; }
 
 Answer GetAnswer(vec3 colour)
 {
     vec3 always = ambient.rgb * mix(vec3(1), colour, ambient.a) * view.ambientLight;
-    Answer answer = Answer(always, diffuse.rgb * mix(vec3(1), colour, diffuse.a), specular);
+    vec3 least = isHighlighted ? LeastOfHighlights * colour : vec3(0);
+    Answer answer = Answer(always, diffuse.rgb * mix(vec3(1), colour, diffuse.a), least, specular);
 #ifdef OneLight
     answer.matt *= view.lightColours[0].rgb;
     answer.shine.rgb *= view.lightShines[0].rgb;

@@ -3,58 +3,42 @@
 
 // Surfaces -------------------------------------------------------------------------------------------------------------
 
-#ifdef Lit
-bool IsAtOutline()                       // where it turns away within a pixel: this is the same all over a flat one
-{
-    const float Pixels = 2;
-    float facing = dot(point.normal, (traits & SeenInParallel) != 0 ? vec3(0, 0, 1) : point.eye);
-    return abs(facing) < Pixels * max(abs(dFdx(facing)), abs(dFdy(facing)));
-}
-#endif
-
 #if defined(Lit) || defined(MadeCoordinates)
-vec3 GetLie()                            // of the triangle, towards who looks
-{
-    return cross(dFdx(point.eye), dFdy(point.eye));
-}
-
+/// Software renderers mostly wait for one result after the other. Roots take longest: so the normal gets its length before one knows to
+/// which side it turns.
 void FindSurface()
 {
-    vec3 lie = GetLie();
+    vec3 lie = cross(dFdx(point.eye), dFdy(point.eye)); // of the triangle, towards who looks
 #ifdef Lit
+    vec3 way = GetWay();
     if ((traits & OfWires) != 0)
-        lie = (traits & SeenInParallel) != 0 ? vec3(0, 0, 1) : -point.eye;
-    bool hasNormal = any(greaterThan(abs(point.normal), vec3(2 * NoNormal)));
-    const float Aside = 0.01;            // normals that lie in their face light both sides alike
-    float ahead = dot(point.normal, lie), least = Aside * Aside * dot(point.normal, point.normal) * dot(lie, lie);
-    turnsAway = hasNormal ? ahead < 0 && ahead * ahead > least : gl_FrontFacing == point.normal.z < 0;
-    if (turnsAway)
-        lie = -lie;
+        lie = -way;
+    const float Least = 1e-36, Aside = 0.01; // normals that lie in their face light both sides alike
+    float size = dot(point.normal, point.normal), ahead = dot(point.normal, lie);
+    bool hasNormal = size > Least;       // NoNormal has none
+    turnsAway = hasNormal ? ahead < 0 && ahead * ahead > Aside * Aside * size * dot(lie, lie) : gl_FrontFacing == point.normal.z < 0;
     if ((traits & OfSolid) != 0) {
-        place -= normalize(lie) * (8e-6 * length(point.eye));
+        place -= normalize(turnsAway ? -lie : lie) * (8e-6 * length(point.eye));
         leeway = 0;                      // no hair of a wall stays alone
     }
-    if (hasNormal)
-        lie = point.normal;
-#endif
+    mirror = normalize(hasNormal ? point.normal : lie);
+    bend = GetBend(mirror);
+    // Where a solid bends away from the eye, pixels of its far side come through, and folds of tiny triangles whose normals face the eye:
+    // they look like those beside them. What is drawn by itself may lie inside out, and is too dark at its outline.
+    const float Edgewise = 0.1, Pixels = 2; // a round face turns away within a pixel there, a flat one is the same all over
+    float away = dot(point.normal, way), turn = max(abs(dFdx(away)), abs(dFdy(away)));
+    float least = abs(away) < Pixels * turn ? Edgewise * Edgewise * size * dot(way, way) : 0;
+    bool isInside = hasNormal && turnsAway && ((traits & OfSolid) == 0 || (away > 0 && away * away > least));
+    normal = isInside ? -mirror : mirror;
+#else
     normal = normalize(lie);
+#endif
 #ifdef TellsCorner
     const float Bent = 1e-3;             // normals may also be those of another face
     toCorner = cornerEye - point.eye;
-    if (hasNormal && distance(normal, cornerNormal) < Bent && abs(dot(cornerNormal, toCorner)) < Bent * length(point.eye))
+    if (hasNormal && distance(mirror, cornerNormal) < Bent && abs(dot(cornerNormal, toCorner)) < Bent * length(point.eye))
         flatNormal = cornerNormal;
 #endif
-}
-#endif
-
-#ifdef Lit
-/// Where a solid bends away from the eye, pixels of its far side come through, and folds of tiny triangles whose normals face the eye:
-/// they look like those beside them. What is drawn by itself may lie inside out, and is too dark at its outline.
-void TurnToEye()
-{
-    const float Edgewise = 0.1;
-    if (turnsAway && ((traits & OfSolid) == 0 || dot(normal, GetSight()) > (isAtOutline ? Edgewise : 0)))
-        normal = -normal;
 }
 #endif
 
@@ -74,11 +58,10 @@ vec3 GetOwnGlow()
 vec3 GetGlow()
 {
     vec3 shines = vec3(0), sight = -GetSight(point.eye);
-    float bend = GetBend(normal);
     for (int i = 0; i < view.shiningLightCount; ++i) {
         vec3 way = view.lightPlaces[i].xyz - view.lightPlaces[i].w * point.eye, towards = normalize(way);
         if (dot(normal, towards) > 0)
-            shines += view.glowOfShine * GetStrength(i, way) * view.lightShines[i].rgb * specular.rgb * GetShine(normal, towards, sight, bend);
+            shines += view.glowOfShine * GetStrength(i, way) * view.lightShines[i].rgb * specular.rgb * GetShine(towards, sight);
     }
 #ifdef InShade
     const float Dark = 0.002;            // the map holds no less
@@ -298,9 +281,6 @@ void main()
 #elif defined(Lit) || defined(LitLine)
     traits = GetTraits();
 #endif
-#ifdef Lit
-    isAtOutline = IsAtOutline();
-#endif
     later = vec4(0, 0, 0, 1);
 #if defined(Lit) || defined(Unlit)
     facePlane = PackRise(vec2(dFdx(gl_FragCoord.z), dFdy(gl_FragCoord.z)));
@@ -360,13 +340,12 @@ void main()
         discard;
 #endif
 
-#if defined(HandsOnAnswer) || defined(ToldByPoints)
+#ifdef HandsOnAnswer
+    vec4 colour = vec4(vec3(0), handedOn.opacity);
+#elif defined(ToldByPoints)
     vec4 colour = point.colour;
 #else
     vec4 colour = vec4(point.colour.rgb, point.colour.a * opacity);
-#endif
-#ifdef Lit
-    TurnToEye();
 #endif
 #ifdef Textured
     vec4 texel = FetchPicture();
@@ -394,7 +373,7 @@ void main()
 #endif
 #ifdef Lit
 #ifdef HandsOnAnswer
-    answer = Answer(handedOn.always, handedOn.matt, handedOn.shine);
+    answer = Answer(handedOn.always, handedOn.matt, handedOn.least, handedOn.shine);
 #else
     answer = GetAnswer(colour.rgb);
 #endif
@@ -409,7 +388,7 @@ void main()
 #ifdef Band
     rod = point.rod;
 #endif
-    colour.rgb = Light(normal, colour.rgb);
+    colour.rgb = Light(normal);
 #endif
 #endif
 #ifdef LitLine
@@ -420,8 +399,10 @@ void main()
     return;
 #endif
     rod = vec4(way, 1);
+    mirror = normal;
+    bend = GetBend(normal);
     answer = GetAnswer(colour.rgb);
-    colour.rgb = Light(normal, colour.rgb);
+    colour.rgb = Light(normal);
 #endif
 #ifdef Bordered
     if (showsOpaque != 0) {              // over the clear side, which came with the others

@@ -32,11 +32,10 @@ flat in vec2 symbolMiddle;
 int traits;                              // see GetTraits
 vec3 place;                              // of the pixel, a hair within its solid: a face in a plane goes with that
 #if defined(Lit) || defined(MadeCoordinates)
-vec3 normal;
+vec3 normal;                             // towards who looks
 #endif
 #ifdef Lit
 bool turnsAway;                          // from who looks
-bool isAtOutline;                        // of a round face
 #endif
 #ifdef TellsCorner
 flat in vec3 cornerEye, cornerNormal;

@@ -116,14 +116,15 @@ void HandOnAnswer()
 #ifdef LeafMaterials
     TakeMaterial(FindMaterial());
 #endif
-    point.colour.a *= opacity;
     Answer answer = GetAnswer(point.colour.rgb);
+    float shown = point.colour.a * opacity;
     handedOn.always = answer.always;
     handedOn.matt = answer.matt;
+    handedOn.least = answer.least;
     handedOn.shine = answer.shine;
     handedOn.towards = view.lightPlaces[0].xyz;
-    handedOn.traits = GetTraits() | (point.colour.a < view.glareOpacity ? IsLimited : 0);
-    point.colour.a = max(point.colour.a, view.minOpacity);
+    handedOn.opacity = max(shown, view.minOpacity);
+    handedOn.traits = GetTraits() | (shown < view.glareOpacity ? IsLimited : 0);
 }
 #endif
 
