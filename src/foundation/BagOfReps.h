@@ -271,7 +271,7 @@ void QRTBagOfReps<Rep, Matrix>::ChildChanged(QRTRep& child)
 }
 
 template <class Rep, class Matrix>
-void QRTBagOfReps<Rep, Matrix>::NoteBelow(const QRTRep& child)
+void QRTBagOfReps<Rep, Matrix>::NoteBelow(QRTRep& child)
 {
     if (_changedChild != &child) {
         _othersChangedAt = _changedAt;
@@ -289,15 +289,16 @@ void QRTBagOfReps<Rep, Matrix>::NoteOwnChange()
 template <class Rep, class Matrix>
 void QRTBagOfReps<Rep, Matrix>::SetLeafCount(std::uint32_t count) const
 {
-    if (count != _lastLeafCount)
+    if (count != this->_leafCount)
         _newCountAt = QRTInternal::ChangeTime::GetNow();
-    this->_leafCount = _lastLeafCount = count;
+    this->_leafCount = count;
+    this->_isLeafCountOld = 0;
 }
 
 template <class Rep, class Matrix>
 void QRTBagOfReps<Rep, Matrix>::ChildLookChanged(QRTRep& child)
 {
-    this->_leafCount = 0;
+    this->_isLeafCountOld = 1;
     NoteBelow(child);
     if (!_looksAreRead)
         return;

@@ -60,18 +60,19 @@ public:
         const std::lock_guard guard(lock);
         if (std::exchange(_isDrawn, true))
             return; // it hangs where its own path leads
-        const int sprites = render.AreSpritesActivated(), type = GetElementType();
-        render.ActivateSprites(0);
-        if (type)
-            render.InheritElementType(type, 1);
-        else if (IsOverScene(render))
-            render.InheritElementType(QRTHighlightedInDepth, InDepthAlone);
-        _path->InitToTopRep();
-        if (QRTRep* const top = _path->NextChildRep())
-            DrawAlongPath(*top, render, 0, *_path);
-        render.InheritElementType(type, 0); // leaves may have left theirs
-        render.ActivateSprites(sprites);
+        WithElementType(render, [&] {
+            _path->InitToTopRep();
+            if (QRTRep* const top = _path->NextChildRep())
+                DrawAlongPath(*top, render, 0, *_path);
+        });
         _isDrawn = false;
+    }
+    /// Draws the last rep of the path alone, for who stands in its place already, and has its own look and those of all above it.
+    void DrawLeaf(QRTRender& render)
+    {
+        render.DrawRepresentation(*this);
+        if (QRTRep* const leaf = (*_path)[_path->Size() - 1])
+            WithElementType(render, [&] { DrawAlongPath(*leaf, render, 0, *_path); });
     }
 
 protected:
@@ -85,6 +86,20 @@ protected:
     virtual int GetElementType() const = 0; ///< 0: as the reps have it
 
 private:
+    template <class Visit>
+    void WithElementType(QRTRender& render, Visit visit)
+    {
+        const int sprites = render.AreSpritesActivated(), type = GetElementType();
+        render.ActivateSprites(0);
+        if (type)
+            render.InheritElementType(type, 1);
+        else if (IsOverScene(render))
+            render.InheritElementType(QRTHighlightedInDepth, InDepthAlone);
+        visit();
+        render.InheritElementType(type, 0); // leaves may have left theirs
+        render.ActivateSprites(sprites);
+    }
+
     /// Highlighted reps that choose nothing else: their faces lie in the places of those that the scene shows.
     bool IsOverScene(const QRTRender& render) const
     {

@@ -75,13 +75,16 @@ protected:
     bool HasChangedSince(std::uint32_t time) const { return _changedAt > time; } ///< something below it did
     void NoteOwnChange();
     bool IsPassingOn() const { return _isPassingOn; } ///< its parents hear that something below it changed its look
-    /// No other child has changed since then, nor anything below one. Null: several may have.
-    const QRTRep* GetOnlyChange(std::uint32_t since) const
+    /// No other child has changed since then, nor anything below one. Null: several may have, or the bag itself.
+    QRTRep* GetOnlyChange(std::uint32_t since) const
     {
-        return _othersChangedAt > since ? nullptr : _changedChild;
+        return _othersChangedAt > since || _changedChild == this ? nullptr : _changedChild;
     }
-    std::uint32_t GetLeafCount() const { return this->_leafCount; } ///< 0: nobody counted
-    void SetLeafCount(std::uint32_t count) const;                   ///< of looks that are read; see above
+    void SetLeafCount(std::uint32_t count) const;                         ///< of looks that are read; see above
+    std::uint32_t GetFormerLeafCount() const { return this->_leafCount; } ///< the last one, however old it is
+    /// Those that hang before this bag in the one above. Whoever counts that one sets it; it holds for a bag with one parent.
+    void SetLeavesBefore(std::uint32_t count) const { _leavesBefore = count; }
+    std::uint32_t GetLeavesBefore() const { return _leavesBefore; }
     bool HasNewCountSince(std::uint32_t time) const { return _newCountAt > time; }
 
 private:
@@ -93,13 +96,13 @@ private:
     template <class Measure>
     void UniteChildren(int space, Measure measure); ///< placed; 1: of shown ones only
 
-    void NoteBelow(const QRTRep& child);
+    void NoteBelow(QRTRep& child);
 
     mutable QRTList<QRTRep> _children;
-    const QRTRep* _changedChild = nullptr; // the last one that changed. It may have left
+    QRTRep* _changedChild = nullptr; // the last one that changed, or this bag when one came or went
     // See ChangeTime.h
     std::uint32_t _ownChangeAt = 0, _changedAt = 0, _othersChangedAt = 0; // but for that child
-    mutable std::uint32_t _lastLeafCount = 0, _newCountAt = 0; // the last count, and when another one was found
+    mutable std::uint32_t _leavesBefore = 0, _newCountAt = 0; // when another count than the last one was found
     bool _wasMeasured = false, _isPassingOn = false;
     mutable bool _looksAreRead = false;
     Matrix* _matrix = nullptr;                                   // counted

@@ -155,7 +155,10 @@ protected:
     void ReplaceInheritanceMode(unsigned kinds); ///< bits 0 to 27, as they are
     void LookChanged(); ///< after every change of attributes, modes or primitives: tells the parents
 
-    mutable std::uint32_t _leafCount = 0; ///< see QRTBagOfReps::SetLeafCount
+    // See QRTBagOfReps::SetLeafCount
+    std::uint32_t GetLeafCount() const { return _isLeafCountOld ? 0 : _leafCount; } ///< 0: nobody counted
+
+    mutable std::uint32_t _leafCount : 31 = 0, _isLeafCountOld : 1 = 0;
 
 private:
     friend class QRTLeafPacker;

@@ -27,6 +27,7 @@ struct QRTSheetPage;
 
 namespace QRTInternal {
 class LitLeaves;
+struct LitPiece;
 }
 
 /// Walks the scene of each view once a frame and records what can be seen into the view's display list: primitives, each
@@ -270,6 +271,7 @@ private:
     void DrawLeaves(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside);
     bool DrawHighlighted(QRTSorted3DBagRep& highlighted, int inside);
     void DrawLitLeaves(const QRTInternal::LitLeaves& lit, std::uint32_t group);
+    void DrawLitPiece(const QRTInternal::LitPiece& piece);
     void DrawPages(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside);
     void DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, QRTLeafPacker& packer, int inside,
                    bool areGroupsInDepth = false);

@@ -13,6 +13,7 @@
 #include "reps3d/QRTLeafBlock.h"
 #include "reps3d/QRTLeafPacker.h"
 #include "reps3d/QRTSorted3DBagRep.h"
+#include "reps3d/QRTVizBasePathElementRep.h"
 #include "reps3d/ShownLeaves.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/ForcedLevel.h"
@@ -180,12 +181,26 @@ void QRTCullingRender::DrawLitLeaves(const LitLeaves& lit, std::uint32_t number)
             chosen = LeaveOutLayers(chosen, group.GetShown(GetHiddenLayers()));
         _displayList->AddLeaves(*group.block, chosen);
     }
+    for (const LitPiece& piece : group.pieces)
+        DrawLitPiece(piece);
     for (const std::uint32_t below : group.below)
         DrawLitLeaves(lit, below);
     if (group.filter)
         group.filter->EndContent(*this);
     if (isPlaced)
         QRTCullingRender::PopMatrix(this);
+}
+
+void QRTCullingRender::DrawLitPiece(const LitPiece& piece)
+{
+    if (_camera.IsOutside(piece.center, piece.radius) ||
+        (GetHiddenLayers().any() && piece.IsOnOneOf(GetHiddenLayers())))
+        return;
+    QRTCullingRender::PushMatrix(piece.matrix);
+    InheritAttributes(&piece.look.attributes, piece.look.inheritance);
+    piece.element->DrawLeaf(*this);
+    InheritAttributes(&piece.look.attributes, QRTInheritance::End(piece.look.inheritance));
+    QRTCullingRender::PopMatrix(this);
 }
 
 /// Both are ascending.

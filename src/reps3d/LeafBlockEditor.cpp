@@ -89,24 +89,28 @@ bool QRTLeafPacker::Editor::MoveBelow(const QRT3DBagRep& bag, const QRT4x4Matrix
             product.multiply(*own, *matrix);
         matrix = matrix ? &product : own;
     }
-    const QRTRep* const only = isPlacedAnew ? nullptr : bag.GetOnlyChange(_since);
-    PrefetchFirst(*bag.GetChildren(), only ? sizeof(QRTRep) : sizeof bag);
-    for (const QRTRep* const child : *bag.GetChildren()) {
-        if (only && child != only && child->_leafCount > 0) {
-            _next += child->_leafCount;
-            continue;
+    const auto moveChild = [&](const QRTRep& child) {
+        if (child.IsHidden()) { // it is looked at when it shows
+            _next += CountLeaves(child);
+            return true;
         }
-        if (child->IsHidden()) { // it is looked at when it shows
-            _next += CountLeaves(*child);
-        } else if (child->GetMetaObject() == QRT3DBagRep::MetaObject()) {
-            if (!MoveBelow(static_cast<const QRT3DBagRep&>(*child), matrix, isPlacedAnew, depth + 1))
-                return false;
-        } else if (!matrix || child->GetChildren() ||
-                   !MoveLeaf(static_cast<std::uint32_t>(_next++), static_cast<const QRT3DRep&>(*child), *matrix)) {
+        if (child.GetMetaObject() == QRT3DBagRep::MetaObject())
+            return MoveBelow(static_cast<const QRT3DBagRep&>(child), matrix, isPlacedAnew, depth + 1);
+        return matrix && !child.GetChildren() &&
+               MoveLeaf(static_cast<std::uint32_t>(_next++), static_cast<const QRT3DRep&>(child), *matrix);
+    };
+    const std::uint32_t count = bag.GetLeafCount();
+    if (const QRTRep* const only = isPlacedAnew || count == 0 ? nullptr : bag.GetOnlyChange(_since)) {
+        const std::size_t first = _next;
+        _next += CountLeavesBefore(bag, *only);
+        if (!moveChild(*only))
             return false;
-        }
+        _next = first + count;
+        return !bag.IsHidden();
     }
-    return !bag.IsHidden();
+    PrefetchFirst(*bag.GetChildren(), sizeof bag);
+    return std::ranges::all_of(*bag.GetChildren(), [&](const QRTRep* child) { return moveChild(*child); }) &&
+           !bag.IsHidden();
 }
 
 bool QRTLeafPacker::Editor::MoveLeaf(std::uint32_t leaf, const QRT3DRep& rep, const QRT4x4Matrix& matrix)

@@ -149,41 +149,60 @@ bool QRTLeafPacker::Child::AddLeavesOf(const QRT3DBagRep& outer, const MaterialH
     outer.MarkLooksRead();
     if (outer._packer)
         _room.packers.push_back(outer._packer);
+    const list<QRTRep>& children = *outer.GetChildren();
     const std::uint32_t first = leafCount;
-    const QRTRep* const only = isNew ? nullptr : outer.GetOnlyChange(*_since);
-    PrefetchFirst(*outer.GetChildren(), only ? sizeof(QRTRep) : sizeof outer);
-    for (QRTRep* inner : *outer.GetChildren()) {
-        if (only && inner != only && !_haveMovedOn && inner->_leafCount > 0) {
-            leafCount += inner->_leafCount;
-            continue;
-        }
-        const bool isBag = inner->GetMetaObject() == QRT3DBagRep::MetaObject();
-        if (isBag && !isNew && IsAsItWas(static_cast<QRT3DBagRep&>(*inner))) {
-            leafCount += static_cast<QRT3DBagRep&>(*inner).GetLeafCount();
-            continue;
-        }
-        const QRTGraphicAttributeSet& look = inner->GetGraphicAttributeSet();
-        if (state == Shown && ((look.IsHighlighted() && !isBag) || look.IsLowlighted()))
-            state = Marked;
-        NoteLayer(layers, *inner);
-        MaterialHere innerMaterial = material;
-        innerMaterial.Enter(*inner);
-        if (isBag) {
-            const auto& innerBag = static_cast<const QRT3DBagRep&>(*inner);
-            std::uint32_t innerFrame = frame;
-            if (!IsSimple(innerBag, SimpleInheritance) || !AddFrame(innerBag, innerFrame) ||
-                !AddLeavesOf(innerBag, innerMaterial, layers, isNew || innerBag.HasItselfChangedSince(*_since),
-                             innerFrame, depth + 1))
-                return false;
-        } else if (inner->GetChildren() || leafCount >= _mostLeaves) {
-            isLarge = !inner->GetChildren();
+    const auto addChild = [&](QRTRep* child) { return AddChild(*child, material, layers, isNew, frame, depth); };
+    auto next = children.begin();
+    if (QRTRep* const only =
+            isNew || _haveMovedOn || outer.HasNewCountSince(*_since) ? nullptr : outer.GetOnlyChange(*_since)) {
+        leafCount += CountLeavesBefore(outer, *only);
+        if (!addChild(only))
             return false;
-        } else {
-            _room.leaves.push_back({static_cast<QRT3DRep*>(inner), innerMaterial.Get(), frame, leafCount++});
+        if (!_haveMovedOn) {
+            leafCount = first + outer.GetFormerLeafCount();
+            outer.SetLeafCount(outer.GetFormerLeafCount());
+            return true;
         }
+        next += children.Locate(only) + 1;
+    } else {
+        PrefetchFirst(children, sizeof outer);
+    }
+    for (; next != children.end(); ++next) {
+        NoteLeavesBefore(**next, leafCount - first);
+        if (!addChild(*next))
+            return false;
     }
     outer.SetLeafCount(leafCount - first);
     _haveMovedOn = _haveMovedOn || (_since && outer.HasNewCountSince(*_since));
+    return true;
+}
+
+/// With the leaves below it, as AddLeavesOf.
+bool QRTLeafPacker::Child::AddChild(QRTRep& inner, const MaterialHere& material, QRTLayerSet& layers, bool isNew,
+                                    std::uint32_t frame, int depth)
+{
+    const bool isBag = inner.GetMetaObject() == QRT3DBagRep::MetaObject();
+    if (isBag && !isNew && IsAsItWas(static_cast<QRT3DBagRep&>(inner))) {
+        leafCount += inner.GetLeafCount();
+        return true;
+    }
+    const QRTGraphicAttributeSet& look = inner.GetGraphicAttributeSet();
+    if (state == Shown && ((look.IsHighlighted() && !isBag) || look.IsLowlighted()))
+        state = Marked;
+    NoteLayer(layers, inner);
+    MaterialHere innerMaterial = material;
+    innerMaterial.Enter(inner);
+    if (isBag) {
+        const auto& bagHere = static_cast<const QRT3DBagRep&>(inner);
+        return IsSimple(bagHere, SimpleInheritance) && AddFrame(bagHere, frame) &&
+               AddLeavesOf(bagHere, innerMaterial, layers, isNew || bagHere.HasItselfChangedSince(*_since), frame,
+                           depth + 1);
+    }
+    if (inner.GetChildren() || leafCount >= _mostLeaves) {
+        isLarge = !inner.GetChildren();
+        return false;
+    }
+    _room.leaves.push_back({static_cast<QRT3DRep*>(&inner), innerMaterial.Get(), frame, leafCount++});
     return true;
 }
 

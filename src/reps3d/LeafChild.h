@@ -79,6 +79,8 @@ private:
     bool IsAsItWas(const QRT3DBagRep& bag) const;
     bool AddLeavesOf(const QRT3DBagRep& bag, const MaterialHere& material, QRTLayerSet& layers, bool isNew,
                      std::uint32_t frame = 0, int depth = 0);
+    bool AddChild(QRTRep& inner, const MaterialHere& material, QRTLayerSet& layers, bool isNew, std::uint32_t frame,
+                  int depth);
 
     Room& _room;
     const std::uint32_t _mostLeaves;

@@ -18,17 +18,17 @@ namespace QRTInternal {
 
 namespace {
 
-/// Null: the rep shows more than a whole part, or in another way.
-const QRTRepPath* FindPathOfPart(const QRTRep& rep)
+/// Null: the rep shows more than a part or pieces of one, or in another way.
+QRTVizBasePathElementRep* AsUsualElement(QRTRep& rep)
 {
     if (rep.GetMetaObject() != QRTVizBasePathElementRep::MetaObject())
         return nullptr;
-    const auto& element = static_cast<const QRTVizBasePathElementRep&>(rep);
+    auto& element = static_cast<QRTVizBasePathElementRep&>(rep);
     const QRTGraphicAttributeSet& look = rep.GetGraphicAttributeSet();
-    const bool isUsual = look.IsHighlighted() && !look.IsLowlighted() && !rep.IsHidden() && IsSimple(rep, 0) &&
-                         !element.IsFurtive() && !element.IsInvalidDraw();
     const QRTRepPath& path = element.GetRepPath();
-    return isUsual && !path.HasSubElement() && !path.GetFurtive() && !path.IsAsInScene() ? &path : nullptr;
+    const bool isUsual = look.IsHighlighted() && !look.IsLowlighted() && !rep.IsHidden() && IsSimple(rep, 0) &&
+                         !element.IsFurtive() && !element.IsInvalidDraw() && !path.GetFurtive() && !path.IsAsInScene();
+    return isUsual ? &element : nullptr;
 }
 
 /// Of the bags above the last rep none counts there, but those below it do.
@@ -47,6 +47,20 @@ bool ShowsMaterial(const QRTRepPath& path, const QRTLeafForm& form)
     return false;
 }
 
+/// Of parts that are highlighted as a whole.
+QRTLeafForm GetLitForm(const QRTLeafForm& form, bool areFilled)
+{
+    QRTLeafForm lit = form;
+    lit.lit = areFilled && !form.showsLinesAlone ? QRTLeafForm::LitFaces : QRTLeafForm::LitLines;
+    lit.showsFaces = lit.lit == QRTLeafForm::LitFaces;
+    lit.showsEdges = true;
+    lit.outlinesAll = form.showsOutlines;
+    lit.showsMaterials = false; // but for those of the leaves
+    lit.material = nullptr;
+    lit.materialInheritance = 0;
+    return lit;
+}
+
 /// What a path shows beside its reps.
 int GetKind(const QRTRepPath& path)
 {
@@ -63,16 +77,12 @@ bool LeadsOn(const QRTRepPath& path, int place)
     return true;
 }
 
-/// Below the rep at this place in the path, those that come before its last one.
+/// Below the rep at this place in the path, those that come before its last one. Plain bags lead there.
 std::uint32_t CountLeavesBefore(const QRTRepPath& path, int place)
 {
     std::uint32_t count = 0;
     for (const QRTRep* rep = path[place]; ++place < path.Size(); rep = path[place])
-        for (const QRTRep* const child : *rep->GetChildren()) {
-            if (child == path[place])
-                break;
-            count += QRTLeafPacker::CountLeaves(*child);
-        }
+        count += QRTLeafPacker::CountLeavesBefore(static_cast<const QRT3DBagRep&>(*rep), *path[place]);
     return count;
 }
 
@@ -88,6 +98,15 @@ QRT3DFilterBagRep* FindPlainFilter(QRTRep& rep)
 }
 
 } // namespace
+
+bool LitPiece::IsOnOneOf(const QRTLayerSet& layers) const
+{
+    const QRTRepPath& path = element->GetRepPath();
+    for (int i = 0; i < path.Size(); ++i)
+        if (const QRTRep* const rep = path[i]; rep && QRTInternal::IsOnOneOf(layers, *rep))
+            return true;
+    return false;
+}
 
 std::span<const std::uint32_t> LitLeaves::Group::GetShown(const QRTLayerSet& hiddenLayers) const
 {
@@ -116,50 +135,44 @@ public:
         Open(scene, scene.GetPacker(), nullptr);
     }
 
-    /// False: it leads to something that needs a visit.
-    bool Add(const QRTRepPath& path)
+    // False: the path leads to something that needs a visit
+    bool AddPart(const QRTRepPath& path)
     {
-        std::uint32_t here = 0;
-        for (int i = 0; i < path.Size(); ++i) {
-            QRTRep* const child = path[i];
-            int& placeInBag = _bags[here].last;
-            placeInBag = child ? LocateNext<QRTRep>(*_bags[here].bag->GetChildren(), child, placeInBag) : -1;
-            if (placeInBag < 0)
-                return false;
-            auto place = static_cast<std::uint32_t>(placeInBag);
-            if (_bags[here].isPaged) {
-                const std::vector<QRTLeafBlock::Other>& pages = _bags[here].block->others;
-                const auto next = std::ranges::upper_bound(pages, place, {}, &QRTLeafBlock::Other::place);
-                here = Enter(here, *std::prev(next));
-                place -= _groups[here].firstChild;
-            }
-            const QRTLeafBlock& seen = *_bags[here].block;
-            if (seen.CountBefore(place) != seen.CountBefore(place + 1)) {
-                const QRTLeafBlock& block = GetLitBlock(here);
-                const std::uint32_t leaf = block.CountBefore(place), end = block.CountBefore(place + 1);
-                if (!LeadsOn(path, i))
-                    return false;
-                const std::uint32_t found = leaf + CountLeavesBefore(path, i);
-                const bool isOne =
-                    QRTLeafPacker::CountLeaves(*path[path.Size() - 1]) == 1 && found < end && !block.IsAbsent(found);
-                if (isOne)
-                    _groups[here].leaves.push_back(found);
-                return isOne;
-            }
-            const auto other = std::ranges::lower_bound(seen.others, place, {}, &QRTLeafBlock::Other::place);
-            if (other == seen.others.end() || other->place != place)
-                return false;
-            if (other->plainBag == child)
-                here = Enter(here, *other);
-            else if (QRT3DFilterBagRep* const filter = FindPlainFilter(*child))
-                here = Enter(here, *other, *filter);
-            else
-                return false;
-        }
-        return false;
+        const std::optional<Place> place = Find(path);
+        if (!place || QRTLeafPacker::CountLeaves(*path[path.Size() - 1]) != 1)
+            return false;
+        const std::optional<std::uint32_t> leaf = place->FindIn(GetLitBlock(place->group));
+        if (leaf)
+            _groups[place->group].leaves.push_back(*leaf);
+        return leaf.has_value();
+    }
+    bool AddPiece(QRTVizBasePathElementRep& element)
+    {
+        const QRTRepPath& path = element.GetRepPath();
+        const std::optional<Place> place = Find(path);
+        if (!place || path[path.Size() - 1]->GetChildren())
+            return false;
+        const QRTLeafBlock& block = *_bags[place->group].block;
+        const std::optional<std::uint32_t> leaf = place->FindIn(block);
+        if (!leaf)
+            return false;
+        const QRTLeafBlock::Look* const look = block.GetLook(*leaf);
+        _groups[place->group].pieces.push_back({&element, block.matrices[*leaf], look ? *look : QRTLeafBlock::Look(),
+                                                block.spheres.GetCenter(*leaf), block.spheres.GetRadius(*leaf)});
+        return true;
     }
 
 private:
+    struct Place
+    {
+        std::uint32_t group, child, leaf; // that of its bag, and among those of the child
+
+        std::optional<std::uint32_t> FindIn(const QRTLeafBlock& block) const
+        {
+            const std::uint32_t found = block.CountBefore(child) + leaf;
+            return found < block.CountBefore(child + 1) && !block.IsAbsent(found) ? std::optional(found) : std::nullopt;
+        }
+    };
     struct Bag
     {
         const QRT3DBagRep* bag;
@@ -169,6 +182,39 @@ private:
         std::size_t firstBelow; // of its others, in the list below
         int last = -1;          // of its children, that was asked for
     };
+
+    /// Nothing: it doesn't lead into a block.
+    std::optional<Place> Find(const QRTRepPath& path)
+    {
+        std::uint32_t here = 0;
+        for (int i = 0; i < path.Size(); ++i) {
+            QRTRep* const child = path[i];
+            int& placeInBag = _bags[here].last;
+            placeInBag = child ? LocateNext<QRTRep>(*_bags[here].bag->GetChildren(), child, placeInBag) : -1;
+            if (placeInBag < 0)
+                return {};
+            auto place = static_cast<std::uint32_t>(placeInBag);
+            if (_bags[here].isPaged) {
+                const std::vector<QRTLeafBlock::Other>& pages = _bags[here].block->others;
+                const auto next = std::ranges::upper_bound(pages, place, {}, &QRTLeafBlock::Other::place);
+                here = Enter(here, *std::prev(next));
+                place -= _groups[here].firstChild;
+            }
+            const QRTLeafBlock& seen = *_bags[here].block;
+            if (seen.CountBefore(place) != seen.CountBefore(place + 1))
+                return LeadsOn(path, i) ? std::optional(Place{here, place, CountLeavesBefore(path, i)}) : std::nullopt;
+            const auto other = std::ranges::lower_bound(seen.others, place, {}, &QRTLeafBlock::Other::place);
+            if (other == seen.others.end() || other->place != place)
+                return {};
+            if (other->plainBag == child)
+                here = Enter(here, *other);
+            else if (QRT3DFilterBagRep* const filter = FindPlainFilter(*child))
+                here = Enter(here, *other, *filter);
+            else
+                return {};
+        }
+        return {};
+    }
 
     std::uint32_t Open(const QRT3DBagRep& bag, QRTLeafPacker& anyPacker, const QRT4x4Matrix* matrix)
     {
@@ -239,27 +285,28 @@ void LitLeaves::Follow(const QRT3DBagRep& highlighted, const QRT3DBagRep& scene,
     _editsOfScene = scene.GetPacker().GetEditCount();
     _editsHere = highlighted.GetPacker().GetEditCount();
     std::optional<Finder> finder;
+    std::optional<bool> areFilled; // the parts; none: there was no part yet
     QRTLeafForm litForm = form;
-    bool fills = false;
     for (QRTRep* const rep : *highlighted.GetChildren()) {
-        const QRTRepPath* const path = FindPathOfPart(*rep);
-        if (path && !finder) {
-            fills = path->GetPSOFaceZ();
-            litForm.lit = fills && !form.showsLinesAlone ? QRTLeafForm::LitFaces : QRTLeafForm::LitLines;
-            litForm.showsFaces = litForm.lit == QRTLeafForm::LitFaces;
-            litForm.showsEdges = true;
-            litForm.outlinesAll = form.showsOutlines;
-            litForm.showsMaterials = false; // but for those of the leaves
-            litForm.material = nullptr;
-            litForm.materialInheritance = 0;
+        QRTVizBasePathElementRep* const element = AsUsualElement(*rep);
+        if (element && !finder) {
             _look = rep->GetGraphicAttributeSet();
             finder.emplace(_groups, scene, form, litForm);
         }
-        const bool mayShowMaterial = litForm.lit == QRTLeafForm::LitFaces; // lines have none
-        const bool isAlike = path && !(mayShowMaterial && ShowsMaterial(*path, form)) &&
-                             rep->GetGraphicAttributeSet() == _look && fills == (path->GetPSOFaceZ() != 0);
-        if (isAlike && finder->Add(*path))
-            _paths.push_back({path, path->GetReps(), GetKind(*path)});
+        const auto isAlike = [&](const QRTRepPath& path) {
+            const bool isFilled = path.GetPSOFaceZ();
+            if (!areFilled) {
+                areFilled = isFilled;
+                litForm = GetLitForm(form, isFilled);
+            }
+            const bool mayShowMaterial = litForm.lit == QRTLeafForm::LitFaces; // lines have none
+            return isFilled == *areFilled && !(mayShowMaterial && ShowsMaterial(path, form));
+        };
+        const auto add = [&](const QRTRepPath& path) {
+            return path.HasSubElement() ? finder->AddPiece(*element) : isAlike(path) && finder->AddPart(path);
+        };
+        if (element && rep->GetGraphicAttributeSet() == _look && add(element->GetRepPath()))
+            _paths.push_back({&element->GetRepPath(), element->GetRepPath().GetReps(), GetKind(element->GetRepPath())});
         else
             _others.push_back(rep);
     }

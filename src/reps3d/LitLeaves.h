@@ -19,8 +19,21 @@ class QRT3DFilterBagRep;
 class QRTLeafPacker;
 class QRTRep;
 class QRTRepPath;
+class QRTVizBasePathElementRep;
 
 namespace QRTInternal {
+
+/// Highlighted faces and edges of a leaf, which draws them itself.
+struct LitPiece
+{
+    QRTVizBasePathElementRep* element;
+    QRT4x4Matrix matrix;
+    QRTLeafBlock::Look look; ///< that is lent to the leaf
+    QRTMathPointf center;    ///< of the leaf's sphere, in the frame in which the matrix places it
+    float radius;
+
+    bool IsOnOneOf(const QRTLayerSet& layers) const; ///< the leaf, or a bag that holds it
+};
 
 /// Highlighted paths that lead to simple leaves, as the blocks of their bags hold these: a frame records them bag by bag, in place
 /// of a visit along each path. They hold until something in the scene changes, or what is highlighted.
@@ -30,12 +43,13 @@ public:
     struct Group ///< a bag on the way, with those of its leaves that are highlighted
     {
         const QRT3DBagRep* bag;
-        QRTRef<const QRTLeafBlock> block;     ///< null: no leaf of it is highlighted
+        QRTRef<const QRTLeafBlock> block;     ///< null: no leaf of it is highlighted as a whole
         std::uint32_t firstChild;             ///< from which the block counts
         const QRT4x4Matrix* matrix = nullptr; ///< null: none
         QRT3DFilterBagRep* filter = nullptr;  ///< the bag, where it has filters for what hangs below it
         std::uint32_t editsOfFilter = 0;
-        std::vector<std::uint32_t> leaves = {};                ///< ascending
+        std::vector<std::uint32_t> leaves = {}; ///< ascending
+        std::vector<LitPiece> pieces = {};
         std::vector<std::uint32_t> below = {};                 ///< numbers of groups
         mutable std::unique_ptr<const ShownLeaves> shown = {}; ///< null: no layer was hidden
 

@@ -73,10 +73,33 @@ std::uint32_t QRTLeafPacker::CountLeaves(const QRTRep& rep, int depth)
         return TooMany;
     bag.MarkLooksRead(); // so that the count is forgotten when it no longer holds
     std::uint32_t count = 0;
-    for (const QRTRep* const child : *bag.GetChildren())
+    for (const QRTRep* const child : *bag.GetChildren()) {
+        NoteLeavesBefore(*child, count);
         if ((count += CountLeaves(*child, depth + 1)) > MostLeaves)
             return TooMany;
+    }
     bag.SetLeafCount(count);
+    return count;
+}
+
+/// In the bag that is counted.
+void QRTLeafPacker::NoteLeavesBefore(const QRTRep& child, std::uint32_t count)
+{
+    if (child.GetMetaObject() == QRT3DBagRep::MetaObject())
+        static_cast<const QRT3DBagRep&>(child).SetLeavesBefore(count);
+}
+
+/// Bags with one parent know it, so that nobody has to look at their neighbours.
+std::uint32_t QRTLeafPacker::CountLeavesBefore(const QRT3DBagRep& bag, const QRTRep& child)
+{
+    if (!child._modes.parentsInList && child.GetMetaObject() == QRT3DBagRep::MetaObject())
+        return static_cast<const QRT3DBagRep&>(child).GetLeavesBefore();
+    std::uint32_t count = 0;
+    for (const QRTRep* const before : *bag.GetChildren()) {
+        if (before == &child)
+            break;
+        count += CountLeaves(*before);
+    }
     return count;
 }
 

@@ -44,6 +44,8 @@ public:
     static bool Holds(const QRT3DBagRep& bag, int place);
     /// The number of leaves below the rep, up to some limit.
     static std::uint32_t CountLeaves(const QRTRep& rep) { return CountLeaves(rep, 0); }
+    /// In a bag whose leaves were counted: those that hang before this child.
+    static std::uint32_t CountLeavesBefore(const QRT3DBagRep& bag, const QRTRep& child);
     const QRTLeafForm& GetForm() const { return _form; }
 
     /// The block, and what GetWhole answers, hold until something below the bag changes. Add a reference to keep one longer.
@@ -113,6 +115,7 @@ private:
 
     QRTLeafPacker(const QRTLeafForm& form, Range range);
     static std::uint32_t CountLeaves(const QRTRep& rep, int depth);
+    static void NoteLeavesBefore(const QRTRep& child, std::uint32_t count);
     void Rest(); ///< called when the block of a bag above holds these leaves
     QRTLeafPacker& FindOther(const QRTLeafForm& form);
     void Drop();

@@ -490,6 +490,14 @@ protected:
         auto* const path = new QRTRepPath;
         for (std::size_t i = way.size(); i-- > 0;)
             path->AddRep(*way[i]);
+        if (FindBody(chosen.bag) && OneIn(2)) { // its face alone
+            int face = 0;
+            QRTList<int> faces;
+            faces.Append(&face);
+            path->AddRep(chosen.body);
+            path->SetSubElementList(faces);
+            path->SetPSOFaceZ(OneIn(2));
+        }
         highlights.push_back(new QRTVizBasePathElementRep(path, 0));
         path->Release();
         highlights.back()->SetHighlightMode(1, 0);
