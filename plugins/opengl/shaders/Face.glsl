@@ -88,11 +88,22 @@ float GetBehind(Face face, LinePoint line, vec2 way)
     return line.depth + 0.5 * length(ahead) - below - face.depth - dot(face.rise, line.aside - way);
 }
 
-/// Whether a line that lies so far behind its own face shows on the one that begins `way` beside it. But in a hollow its own face goes on
-/// up to there.
-bool IsOnNextFace(vec2 pixel, Face own, LinePoint line, vec2 way, inout float behind)
+struct Sides                             // of a pixel
 {
-    Face next = GetFace(pixel + way), last = GetFace(pixel - way);
+    vec2 way;                            // to the next one
+    Face next, last;
+};
+
+Sides GetSides(vec2 pixel, vec2 way)
+{
+    return Sides(way, GetFace(pixel + way), GetFace(pixel - way));
+}
+
+/// Whether a line that lies so far behind its own face shows on the next one. But in a hollow its own face goes on up to there.
+bool IsOnNextFace(Sides sides, Face own, LinePoint line, inout float behind)
+{
+    vec2 way = sides.way;
+    Face next = sides.next, last = sides.last;
     // How far each of them lies before the other one's plane
     float ownBefore = next.depth - dot(next.rise, way) - own.depth, nextBefore = own.depth + dot(own.rise, way) - next.depth;
     float hollow = min(ownBefore, nextBefore);
@@ -114,19 +125,22 @@ bool IsOnNextFace(vec2 pixel, Face own, LinePoint line, vec2 way, inout float be
     return isOnNext && (hollow < 0 || behind <= GetPixelDepth() + turned);
 }
 
-/// Whether faces hide a line in this pixel. Loops that leave out what no pixel of a group needs would take software renderers longer.
+/// Whether faces hide a line in this pixel. Software renderers mostly wait for memory here: so all texels are fetched before the first one
+/// is used. Loops that leave out what no pixel of a group needs would take them longer.
 bool IsBehindFaces(vec2 pixel, LinePoint line)
 {
     Face own = GetFace(pixel);
-    float behind = GetBehind(own, line, vec2(0)) - GetLeeway(own);
-    if (behind <= 0)
-        return false;
     vec2 right = vec2(line.aside.x < 0 ? -1 : 1, 0), up = vec2(0, line.aside.y < 0 ? -1 : 1);
 #ifdef Outline                           // which steps aside, and may lie in both
-    if (IsOnNextFace(pixel, own, line, right, behind) || IsOnNextFace(pixel, own, line, up, behind))
-        return false;
+    Sides other = GetSides(pixel, up), sides = GetSides(pixel, right);
 #else
-    if (IsOnNextFace(pixel, own, line, abs(line.aside.x) > abs(line.aside.y) ? right : up, behind))
+    Sides sides = GetSides(pixel, abs(line.aside.x) > abs(line.aside.y) ? right : up);
+#endif
+    float behind = GetBehind(own, line, vec2(0)) - GetLeeway(own);
+    if (behind <= 0 || IsOnNextFace(sides, own, line, behind))
+        return false;
+#ifdef Outline
+    if (IsOnNextFace(other, own, line, behind))
         return false;
 #endif
     return behind > 0;

@@ -52,9 +52,9 @@ uniform ivec2 corner;                    // the last pixel
 
 out vec4 cell;
 
-vec2 GetPlace(int i)                     // a pixel of the cell
+vec2 GetPlace(int i)                     // a pixel of the cell. Software renderers wait for all rows at once if these follow each other
 {
-    return float(pixel) * ((gl_FragCoord.xy - 0.5) * float(CellSize) + vec2(i % CellSize, i / CellSize));
+    return float(pixel) * ((gl_FragCoord.xy - 0.5) * float(CellSize) + vec2(i / CellSize, i % CellSize));
 }
 #ifdef Samples
 #define Fetch(picture, i) texelFetch(picture, min(ivec2(GetPlace(i)), corner), i % Samples)
