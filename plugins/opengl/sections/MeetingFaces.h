@@ -26,9 +26,9 @@ public:
     MeetingFaces(std::span<const ClosingFace> faces,
                  std::span<const std::uint32_t> chosen); ///< no others are asked for
 
-    void LeaveOutSingle(
-        std::vector<std::uint32_t>& faces) const; ///< those that meet no other one, whether that was added or not
-    void Clear();                                 ///< none is added
+    /// Those that meet no other one, whether that was added or not.
+    void LeaveOutSingle(std::vector<std::uint32_t>& faces) const;
+    void Clear(); ///< none is added
     void Add(std::uint32_t face, float height);
     float FindHighest(std::uint32_t face) const; ///< that meets it. None: there is none
     /// visit(other): one of each place that is so high, meets the face and touches the box, until the answer is false, as it is here
