@@ -56,15 +56,15 @@ void QRTRender::BeginColorInheritance(const QRTGraphicAttributeSet& attributes, 
                                       QRTGraphicAttributeSet& inherited)
 {
     if (depth == 0) {
-        const bool isOutermost =
-            !_inheritanceDepth.highlight && !_inheritanceDepth.color && !_inheritanceDepth.asmColor;
+        const bool isLent = _inheritanceDepth.color || _inheritanceDepth.asmColor,
+                   isOutermost = !isLent && !_inheritanceDepth.highlight;
         inherited = attributes;
-        if (_inheritanceDepth.color || _inheritanceDepth.asmColor) // the outer one decides, also by the other kind
+        if (isLent) // the outer one decides, also by the other kind
             QRTInternal::TakeColor(inherited, _inheritanceDepth.color ? _inheritedColor : _inheritedASMColor);
         SetCurrentAttribute(attributes);
         if (isOutermost)
             CopyColor(attributes, _savedLook);
-        if (IsLowlightedOnly(attributes)) {
+        if (IsLowlightedOnly(attributes) && !isLent) {
             if (isOutermost)
                 _savedLook.SetColor(LowlightColor);
             if (!_inheritanceDepth.highlight && ViewMode(QRTViewMode::Materials))

@@ -1757,6 +1757,31 @@ TEST_F(Effects, SpritesMoveInAPictureThatStays)
     EXPECT_EQ(GetColour(ground), groundBehindSprites);
 }
 
+/// The outermost group decides.
+TEST_F(Effects, LowlightedPartsLeaveTheColourOfTheirGroup)
+{
+    QRT3DBagRep* const group = AddBox({0, 0, 0}, 210, 170, 120);
+    const auto add = [&](float x) {
+        auto* const part = new QRT3DBagRep;
+        part->AddChild(*Boxes::MakeStoredBox());
+        part->SetMatrix(QRT4x4Matrix(QRTMathVectorf(x, 0, 0)));
+        part->SetColor(QRTGraphicAttributeSet::DirectColor);
+        part->SetColorRGBA(40, 200, 60, 255);
+        part->SetInheritanceMode(QRTInheritance::Colors);
+        group->AddChild(*part);
+        return part;
+    };
+    QRT3DBagRep* const first = add(-14);
+    add(14);
+    for (const int mode : {int{QRTViewMode::Shading}, QRTViewMode::Shading | QRTViewMode::Materials}) {
+        support->SetViewMode(mode, 1);
+        first->SetLowlightMode(0);
+        const std::vector<unsigned char> usual = Draw();
+        first->SetLowlightMode(1);
+        EXPECT_EQ(Draw(), usual) << mode;
+    }
+}
+
 /// Boxes in each other: the smaller one lies on top, whichever was drawn before.
 TEST_F(Effects, SpritesLieAmongOthersWhereAPlaneCutsThem)
 {
