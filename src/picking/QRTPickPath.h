@@ -46,6 +46,8 @@ public:
     void SetSeenThrough(bool on) { _common.Set(&Common::isSeenThrough, on); }
     bool IsRound() const { return _common->isRound; } ///< true on cylinders and pipes
     void SetRound(bool on) { _common.Set(&Common::isRound, on); }
+    bool IsStanding() const { return _common->isStanding; } ///< true on texts and images that face the eye
+    void SetStanding(bool on) { _common.Set(&Common::isStanding, on); }
     float GetDeep() const { return _depth; } ///< from 0, nearest to the eye, to 1
     void SetDeep(float depth) { _depth = depth; }
     float GetDimension() const { return _common->dimension; } ///< 0: a point was hit, 1: a line, 2: a face
@@ -75,7 +77,8 @@ public:
     void SetPassing(const QRTMathPointf& point) { _common.Set(&Common::passing, point); }
 
     QRTMathPointf GetGlobalIntersection() const;
-    QRTMathPointf GetGlobalPassing() const; ///< where a line passes the cursor, which its hit may tell an end beside
+    /// Where a line passes the cursor, which its hit may tell an end beside. Or the point at which a text or an image stands.
+    QRTMathPointf GetGlobalPassing() const;
     QRTMathDirectionf GetGlobalNormal() const;
     QRTRep* GetTopRep() const { return (*this)[0]; } ///< null: it has ended, or nothing was hit
 
@@ -89,7 +92,7 @@ private:
         float dimension = 0, precedence = 0;
         QRTMathPointf passing;
         int zBuffer = 0, id = 0, priority = 11, thickness = 1, layer = 0;
-        bool isSeenThrough = false, isRound = false;
+        bool isSeenThrough = false, isRound = false, isStanding = false;
     };
     bool IsIn2D() const { return _common->matrix2D && GetMatrix().IsIdentity(); }
 

@@ -123,18 +123,23 @@ void QRTPickingRender::PickStanding(const float* point, const std::optional<Corn
         return;
     if (IsCutAway(point) || IsRemoved(QRTMathPointf(point)))
         return NoteGone();
-    if (!IsCut() && !HasFilters())
-        return PickRectangle(*corners);
-    const bool isFiltering = GetFilterActivation();
-    Cut supportCut = std::exchange(_supportCut, {});
-    std::vector<Cut> cuts = std::exchange(_cuts, {});
-    SetFilterActivation(false);
-    UpdateCuts();
-    PickRectangle(*corners);
-    _supportCut = std::move(supportCut);
-    _cuts = std::move(cuts);
-    SetFilterActivation(isFiltering);
-    UpdateCuts();
+    _path.SetPassing(QRTMathPointf(point));
+    _path.SetStanding(true);
+    if (IsCut() || HasFilters()) {
+        const bool isFiltering = GetFilterActivation();
+        Cut supportCut = std::exchange(_supportCut, {});
+        std::vector<Cut> cuts = std::exchange(_cuts, {});
+        SetFilterActivation(false);
+        UpdateCuts();
+        PickRectangle(*corners);
+        _supportCut = std::move(supportCut);
+        _cuts = std::move(cuts);
+        SetFilterActivation(isFiltering);
+        UpdateCuts();
+    } else {
+        PickRectangle(*corners);
+    }
+    _path.SetStanding(false);
 }
 
 void QRTPickingRender::PickRectangle(const Corners& corners)

@@ -45,6 +45,8 @@ bool HasManipulator(const QRTPickPath& hit)
     return false;
 }
 
+constexpr int MostLooks = 10; // of a click: each costs a walk
+
 /// How a 3D view shows what was hit in it.
 class Sight
 {
@@ -92,9 +94,11 @@ public:
     /// By how many pixels a hit lies behind the plane of a surface, or less than 0 before it.
     float GetDepthBehind(const QRTPickPath& hit, const QRTPickPath& surface) const
     {
-        const QRTMathVectorf normal = surface.GetGlobalNormal();
-        const float depth = (GetPoint(hit) - surface.GetGlobalIntersection()) * normal;
-        return (_cursor.way * normal < 0 ? -depth : depth) / GetPixel(hit);
+        return GetDepthBehind(GetPoint(hit), surface);
+    }
+    float GetDepthBehind(const QRTMathPointf& point, const QRTPickPath& surface) const
+    {
+        return GetDepthBehind(point, surface.GetGlobalIntersection(), surface.GetGlobalNormal(), _cursor.way);
     }
 
     float GetDistance(const QRTMathPointf& place) const ///< in pixels from the cursor
@@ -111,7 +115,10 @@ public:
     /// The surfaces on the line of sight through the place of a hit.
     std::vector<QRTRef<QRTPickPath>> FindSurfacesAt(const QRTPickPath& hit) const
     {
-        const QRTMathPoint2Df pixel = GetPlace(GetPoint(hit));
+        return FindSurfacesAt(GetPlace(GetPoint(hit)));
+    }
+    std::vector<QRTRef<QRTPickPath>> FindSurfacesAt(const QRTMathPoint2Df& pixel) const
+    {
         QRTPickPathList there;
         _click.pickAt(pixel.x, pixel.y, there);
         std::vector<QRTRef<QRTPickPath>> surfaces;
@@ -121,11 +128,44 @@ public:
         return surfaces;
     }
 
-    bool Hides(const QRTPickPath& surface, const QRTPickPath& hit) const
+    bool Hides(const QRTPickPath& surface, const QRTPickPath& hit) const { return Hides(surface, GetPoint(hit)); }
+    bool Hides(const QRTPickPath& surface, const QRTMathPointf& place) const
     {
-        const QRTMathPointf place = GetPoint(hit);
         const QRTMathVectorf way = GetLine(GetPlace(place)).way;
-        return (place - surface.GetGlobalIntersection()) * way > GetPixel(hit) * MostShown * way.Length();
+        return (place - surface.GetGlobalIntersection()) * way > GetPixel(place) * MostShown * way.Length();
+    }
+
+    /// Texts and images face the eye, but lie on the face that bears their point, and under one that covers it. `face` is the one
+    /// under the cursor.
+    bool IsSeenBefore(const QRTPickPath& face, const QRTPickPath& standing) const
+    {
+        const QRTMathPointf point = standing.GetGlobalPassing(), here = face.GetGlobalIntersection();
+        const float behind = GetDepthBehind(point, face);
+        if (std::abs(behind) <= MostShown)
+            return true;
+        QRTMathVectorf ground = standing.GetGlobalNormal();
+        for (const auto& other : FindSurfacesAt(GetPlace(point))) {
+            if (other->IsStanding())
+                continue;
+            if (!Hides(*other, point)) {
+                if (std::abs(GetDepthBehind(point, *other)) <= MostShown)
+                    ground = other->GetGlobalNormal();
+            } else if (behind > 0 || GetDepthBehind(here, *other) <= MostShown) { // else that one ends before
+                return false;
+            }
+        }
+        if (GetDepthBehind(here, point, ground, GetLine(GetPlace(point)).way) >= -MostShown)
+            return true;
+        if (behind > 0)
+            return false;
+        // Face and ground meet on the way to the point. It stands on both if the face goes on up to there.
+        const QRTMathVectorf normal = face.GetGlobalNormal(), along = ground ^ (_cursor.way ^ (point - _cursor.near));
+        const QRTMathPoint2Df cursor(_click.x, _click.y),
+            meeting = GetPlace(point + along * ((here - point) * normal / (along * normal)));
+        const QRTMathVector2Df back = cursor - meeting;
+        return std::ranges::any_of(FindSurfacesAt(meeting + back / std::max(back.Length(), 1.f)), [&](const auto& at) {
+            return std::abs(GetDepthBehind(at->GetGlobalIntersection(), face)) <= MostShown;
+        });
     }
 
     static constexpr float MostShown = 0.5f; ///< pixels behind a surface, where lines still show through it
@@ -161,6 +201,13 @@ private:
         return (_pixelAtNear + _morePerWay * depth).Length();
     }
     float GetPixel(const QRTPickPath& hit) const { return GetPixel(GetPoint(hit)); }
+    /// In pixels behind the plane with this normal, as seen along `way`.
+    float GetDepthBehind(const QRTMathPointf& point, const QRTMathPointf& onPlane, const QRTMathVectorf& normal,
+                         const QRTMathVectorf& way) const
+    {
+        const float depth = (point - onPlane) * normal;
+        return (way * normal < 0 ? -depth : depth) / GetPixel(point);
+    }
     static float GetRounding(const QRTMathPointf& place) { return 1e-6f * QRTMathVectorf(place).Length(); }
 
     const Click& _click;
@@ -173,6 +220,24 @@ private:
 };
 
 using Hits = std::vector<QRTPickPath*>;
+
+/// Of sorted hits: the first text or image that is seen comes before the face under the cursor, and others go.
+void PlaceStanding(Hits& hits, const Sight& sight)
+{
+    const auto isFace = [](const QRTPickPath* hit) { return IsSurface(*hit) && !hit->IsStanding(); };
+    const auto face = std::ranges::find_if(hits, isFace);
+    if (face == hits.end())
+        return;
+    int looks = 0;
+    const auto isSeen = [&](const QRTPickPath* hit) {
+        return hit->IsStanding() && ++looks <= MostLooks && sight.IsSeenBefore(**face, *hit);
+    };
+    const auto seen = std::ranges::find_if(hits, isSeen);
+    QRTPickPath* const standing = seen == hits.end() ? nullptr : *seen;
+    if (standing && seen > face)
+        std::rotate(face, seen, seen + 1);
+    std::erase_if(hits, [&](const QRTPickPath* hit) { return hit->IsStanding() && hit != standing; });
+}
 
 /// Null: nothing is seen.
 QRTPickPath* FindSeen(const Hits& hits, const Click& click, const Sight& sight)
@@ -206,7 +271,6 @@ QRTPickPath* FindSeen(const Hits& hits, const Click& click, const Sight& sight)
         if (surface && IsOfSamePart(hit, *surface) && std::abs(getDepthBehind(hit)) <= Sight::MostShown)
             return true; // an edge of it
 
-        constexpr int MostLooks = 10; // each costs a walk
         if (++looks > MostLooks)
             return false;
         const auto there = sight.FindSurfacesAt(hit);
@@ -231,6 +295,8 @@ QRTPickPath* FindMeant(Hits hits, const Click& click, bool isHeld)
         return first;
     std::erase_if(hits, [&](const QRTPickPath* hit) { return !hit->GetZBuffer() || hit->GetViewpoint() != view; });
     const Sight sight(click, *view, isHeld);
+    if (click.doFacesHide && !click.isBesideCursor)
+        PlaceStanding(hits, sight);
     return FindSeen(hits, click, sight);
 }
 

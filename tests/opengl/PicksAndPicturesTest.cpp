@@ -14,6 +14,7 @@
 #include "picking/QRTPickPathList.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DImagePixelGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
@@ -487,6 +488,86 @@ TEST(PicksAndPictures, ClicksTakeWhatIsSeenNearestToTheCursor)
         EXPECT_EQ(click(end.x, end.y), within) << "there it comes out";
         EXPECT_EQ(click(end.x + 3, end.y), block) << "which hides it there";
     });
+}
+
+/// Texts and images face the eye, while the faces that bear or cover them are seen slantwise.
+TEST(PicksAndPictures, ClicksFindTextsAndImagesWhereTheyAreSeen)
+{
+    constexpr int Width = 90, Height = 60, Beside = 10;
+    const auto red = QRTMake<QRTPixelImage>(Width, Height, QRTPixelsRGB);
+    for (int i = 0; i < Width * Height; ++i)
+        red->GetPixelsToModify()[3 * i] = 255;
+    const auto viewer = QRTMake<QRTViz3DWebViewer>("Standing", PictureWidth, PictureHeight);
+    viewer->Create(nullptr);
+    viewer->SetReferenceAxis(0);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.Set({0, 0, 0}, {0.2f, 1, -0.8f}, {0, 0, 1});
+    const auto add = [&](QRT3DRep* part, const QRTMathVectorf& place) {
+        part->SetBoundingElement(QRT3DBoundingSphere({}, 79, 50));
+        auto* const placed = new QRT3DBagRep;
+        placed->SetMatrix(QRT4x4Matrix(place));
+        placed->AddChild(*part);
+        viewer->AddRep(placed);
+        return placed;
+    };
+    QRT3DRep* const plate = add(Boxes::MakePackedBoxOf({10, 20, 1}), {0, 0, -2});
+    QRT3DRep* const post = add(Boxes::MakePackedBoxOf({1, 2, 10}), {20, -10, 20});
+    QRT3DBagRep* const image =
+        add(new QRT3DCustomRep(new QRT3DImagePixelGP({0, 0, 0}, red.Get(), 0, 0), Boxes::edgeLook), {});
+
+    const struct
+    {
+        const char* what;
+        QRTMathVectorf place;
+        bool isSeen;
+    } cases[] = {
+        {"on the plate", {0, 0, 0}, true},          {"above it", {0, 0, 2}, true},
+        {"high above it", {0, 0, 28}, true},        {"under it", {0, 0, -2}, false},
+        {"far under it", {0, 0, -22}, false},       {"under its end", {0, 58, -2}, true},
+        {"on its front edge", {-30, -60, 0}, true}, {"behind its front edge", {-30, -56, 0}, true},
+        {"on the post", {16, -16, 13}, true},       {"on top of the post", {20, -16, 40}, true},
+        {"behind the post", {30, 5, 0}, true},
+    };
+    for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        view.SetProjectionType(projection);
+        viewer->ReframeOn(QRT3DBoundingSphere({}, 90, 0));
+        for (const auto& [what, place, isSeen] : cases) {
+            image->SetMatrix(QRT4x4Matrix(place));
+            viewer->GetSupport()->Draw();
+            const auto picture = QRTRef<QRTPixelImage>::Take(
+                viewer->GetSupport()->GrabPixelImage(0, 0, PictureWidth, PictureHeight, nullptr, 0));
+            const auto isRed = [&](int x, int y) { // rows begin at the bottom
+                const unsigned char* const pixel =
+                    picture->GetPixelsToRead() + std::ptrdiff_t{3} * ((PictureHeight - 1 - y) * PictureWidth + x);
+                return pixel[0] == 255 && pixel[1] == 0;
+            };
+            QRTMathPoint2Df middle;
+            view.ComputePixelFromModel(QRTMathPointf() + place, middle, PictureWidth, PictureHeight,
+                                       viewer->GetSupport()->GetMMInSupportUnit(), 1);
+            const int left = static_cast<int>(middle.x) - Width / 2, low = static_cast<int>(middle.y) - Height / 2;
+            int seenCount = 0, wrongCount = 0;
+            for (int y = low - Beside; y < low + Height + Beside; y += 7)
+                for (int x = left - Beside; x < left + Width + Beside; x += 7) {
+                    const bool isHere = isRed(x, y);
+                    if (isHere != isRed(x - 2, y) || isHere != isRed(x + 2, y) || isHere != isRed(x, y - 2) ||
+                        isHere != isRed(x, y + 2))
+                        continue;
+                    QRTPickPathList hits;
+                    viewer->Pick(QRTPickWithoutBackground, static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f,
+                                 0.1f, 0.1f, hits);
+                    const QRTPickPath* const best = hits.GetPathCount() ? (*hits.GetPickPathList())[0] : nullptr;
+                    seenCount += isHere;
+                    wrongCount += isHere != (best && (*best)[0] == image);
+                }
+            EXPECT_EQ(seenCount > 0, isSeen) << what << ' ' << projection;
+            EXPECT_LE(wrongCount, 1) << what << ' ' << projection << ": more than a pixel where two faces meet";
+        }
+    }
+    for (QRT3DRep* const part : {plate, post, static_cast<QRT3DRep*>(image)}) {
+        viewer->RemoveRep(part);
+        part->Destroy();
+    }
 }
 
 /// Its lines meet there, and those that end at the next corner lie two pixels away and a little nearer to the eye.
