@@ -127,9 +127,8 @@ bool IsOnNextFace(Sides sides, Face own, LinePoint line, inout float behind)
 
 /// Whether faces hide a line in this pixel. Software renderers mostly wait for memory here: so all texels are fetched before the first one
 /// is used. Loops that leave out what no pixel of a group needs would take them longer.
-bool IsBehindFaces(vec2 pixel, LinePoint line)
+bool IsBehindFaces(vec2 pixel, Face own, LinePoint line)
 {
-    Face own = GetFace(pixel);
     vec2 right = vec2(line.aside.x < 0 ? -1 : 1, 0), up = vec2(0, line.aside.y < 0 ? -1 : 1);
 #ifdef Outline                           // which steps aside, and may lie in both
     Sides other = GetSides(pixel, up), sides = GetSides(pixel, right);
@@ -175,14 +174,15 @@ bool IsUnderFace()
     line += clamp(dot(middle - line.xy, toSkin.xy) / max(dot(toSkin.xy, toSkin.xy), 1e-9), 0, 1) * toSkin;
     toSkin = vec3(0);
 #endif
-    vec2 rise = GetFace(middle).rise;
+    Face own = GetFace(middle);
+    vec2 rise = own.rise;
     float hair = point.hairOfCut * length(vec3(rise, nearness * point.pixelDepth)) + RoundingOfCuts + max(abs(rise.x), abs(rise.y)) * RiseOfCuts;
     line.z -= point.hairOfCut > 0 ? hair : 0;
     trueDepth = line.z;
 #ifdef Outline                           // the rim of a hole comes before what fills it, but no farther
     line.z = clamp(line.z, here.z, here.z + gl_FragCoord.w * point.most);
 #endif
-    return IsBehindFaces(middle, LinePoint(line.xy - middle, line.z, dFdx(here), dFdy(here), toSkin));
+    return IsBehindFaces(middle, own, LinePoint(line.xy - middle, line.z, dFdx(here), dFdy(here), toSkin));
 }
 #elif defined(UnderFaces)
 #if defined(OnFaces) || defined(Pen)
@@ -244,8 +244,8 @@ float trueDepth;                         // of the line, however much nearer it 
 bool IsUnderFace()
 {
     ivec2 pixel = GetPixelOfLine();
-    vec2 rise = GetFace(pixel).rise;
-    vec3 place = GetPlaceOnCut(rise);
+    Face own = GetFace(pixel);
+    vec3 place = GetPlaceOnCut(own.rise);
     trueDepth = place.z;
 #ifdef FollowsSkin
     vec3 toSkin = point.toSkin;
@@ -271,7 +271,7 @@ bool IsUnderFace()
     up = dFdy(here);
 #endif
     vec2 aside = place.xy * view.size + view.origin - vec2(pixel) - 0.5 - facePlace.xy;
-    return IsBehindFaces(vec2(pixel) + 0.5, LinePoint(aside, place.z, right, up, toSkin));
+    return IsBehindFaces(vec2(pixel) + 0.5, own, LinePoint(aside, place.z, right, up, toSkin));
 }
 
 #endif
