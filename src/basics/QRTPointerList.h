@@ -34,6 +34,7 @@ protected:
         _block = block;
     }
 
+    void Prefetch() const { __builtin_prefetch(_block); }
     int Count() const { return _block ? _block->count : 0; }
     void* Element(int position) const
     {

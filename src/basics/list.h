@@ -75,6 +75,8 @@ public:
     int GetCursor() const { return Cursor(); }
     using QRTPointerList::SetCursor; ///< an empty list may forget it
 
+    using QRTPointerList::Prefetch; ///< asks for the memory of the elements, for who reads them soon
+
     /// Make room for one more element at least.
     using QRTPointerList::GrowFreeSlotsAfter;
     using QRTPointerList::GrowFreeSlotsBefore;

@@ -423,7 +423,7 @@ void QRTBagOfReps<Rep, Matrix>::DrawChildren(QRTRender& render, int inside)
     if (bag.IsDeepest())
         return bag.ReportRest();
     std::vector<std::uint32_t> chosen;
-    if (_children.Size() >= QRTInternal::ChildBounds<Rep>::WideFrom && render.ChooseChildren(*this, chosen)) {
+    if (render.ChooseChildren(*this, chosen)) {
         for (const std::uint32_t place : chosen)
             _children[static_cast<int>(place)]->Draw(render, inside);
     } else {

@@ -170,7 +170,7 @@ public:
     virtual bool MakesCutBorders() const { return false; }
     /// True: the parts that are visited are cut, and solids are closed there.
     virtual bool ClosesSolids() const { return false; }
-    /// Chooses which children of a long list are visited. False: all of them. True: `chosen` has their places, in ascending order.
+    /// Chooses which children are visited. False: all of them. True: `chosen` has their places, in ascending order.
     virtual bool ChooseChildren(QRTRep& parent, std::vector<std::uint32_t>& chosen);
     virtual bool DrawLeavesOf(QRTRep& bag, int inside); ///< true: its children are drawn, the simple ones all at once
     /// Frames draw parts in blocks, with one matrix for each part that leads to the bag of the block. After this call a visit

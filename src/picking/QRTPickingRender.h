@@ -340,6 +340,7 @@ private:
     /// The matrix, or `thick` in its place. Null: it makes a point or a line of all, and no ray meets these.
     static const QRT4x4Matrix* MakeInvertible(const QRT4x4Matrix& matrix, QRT4x4Matrix& thick);
     QRTPickingRender& EnterLevel();
+    void ChooseFromFew(const QRTList<QRTRep>& children, std::vector<std::uint32_t>& chosen);
     bool ChooseOnSheet(const QRT2DBagRep& bag, std::vector<std::uint32_t>& chosen);
     float GetReachOfWindow() const;
     void MoveFrustumBelow(const QRT4x4Matrix& matrix);

@@ -1,3 +1,4 @@
+#include "basics/Prefetch.h"
 #include "picking/QRTPickingRender.h"
 #include "renders/SceneCamera.h"
 #include "reps2d/QRT2DBagRep.h"
@@ -174,11 +175,31 @@ bool QRTPickingRender::ChooseOnSheet(const QRT2DBagRep& bag, std::vector<std::ui
     return true;
 }
 
+/// Of a bag that has few. What isn't a plain bag may draw anywhere.
+void QRTPickingRender::ChooseFromFew(const QRTList<QRTRep>& children, std::vector<std::uint32_t>& chosen)
+{
+    PrefetchFirst(children, sizeof(QRT3DRep));
+    std::uint32_t place = 0;
+    for (const QRTRep* const child : children) {
+        const bool isPlain = child->GetMetaObject() == QRT3DBagRep::MetaObject();
+        if (!isPlain || !IsOutside3DViewport(static_cast<const QRT3DBagRep&>(*child).GetBoundingElement()))
+            chosen.push_back(place);
+        ++place;
+    }
+}
+
 /// A little wider than the window, by what is lost when spheres move from frame to frame.
 bool QRTPickingRender::ChooseChildren(QRTRep& parent, std::vector<std::uint32_t>& chosen)
 {
+    constexpr int Many = 64;
     if (LooksOutsideOfWindow() || !showSpace)
         return false;
+    if (const QRTList<QRTRep>& children = *parent.GetChildren(); children.Size() < Many) {
+        if (!_viewport3D || !parent.IsA3DRep())
+            return false;
+        ChooseFromFew(children, chosen);
+        return true;
+    }
     if (parent.GetMetaObject() == QRT2DBagRep::MetaObject())
         return ChooseOnSheet(static_cast<const QRT2DBagRep&>(parent), chosen);
     const QRT3DViewpoint* const view = Get3DViewpoint();

@@ -40,25 +40,26 @@ private:
 /// is on its way.
 void PrefetchParts(const QRTLeafBlock& block, const list<QRTRep>& children, std::uint32_t first, std::uint32_t end)
 {
-    std::vector<const QRTRep*> level, below;
+    std::vector<const QRTRep*> level;
+    std::vector<const list<QRTRep>*> below; // the children of bags on this level
     SimpleChildren simple(block, first);
     for (std::uint32_t i = first; i < end; ++i)
         if (simple.Has(i))
             level.push_back(children[static_cast<int>(i)]);
-    for (; !level.empty(); level.swap(below)) {
+    while (!level.empty()) {
         for (const QRTRep* const rep : level)
             Prefetch(rep, sizeof(QRT3DBagRep));
-        std::erase_if(level, [](const QRTRep* rep) { return rep->GetMetaObject() != QRT3DBagRep::MetaObject(); });
-        int count = 0;
-        for (const QRTRep* const bag : level) {
-            Prefetch(static_cast<const QRT3DBagRep*>(bag)->GetMatrix(), sizeof(QRT4x4Matrix));
-            QRTRepWeakRef::Prefetch(*bag);
-            count += bag->GetChildren()->Size();
-        }
         below.clear();
-        below.reserve(count);
-        for (const QRTRep* const bag : level)
-            below.insert(below.end(), bag->GetChildren()->begin(), bag->GetChildren()->end());
+        for (const QRTRep* const rep : level)
+            if (const list<QRTRep>* const ofBag = rep->GetChildren()) { // simple parts have no others than plain bags
+                ofBag->Prefetch();
+                Prefetch(static_cast<const QRT3DBagRep*>(rep)->GetMatrix(), sizeof(QRT4x4Matrix));
+                QRTRepWeakRef::Prefetch(*rep);
+                below.push_back(ofBag);
+            }
+        level.clear();
+        for (const list<QRTRep>* const ofBag : below)
+            level.insert(level.end(), ofBag->begin(), ofBag->end());
     }
 }
 

@@ -196,6 +196,9 @@ void QRTCullingRender::DrawLitPiece(const LitPiece& piece)
     if (_camera.IsOutside(piece.center, piece.radius) ||
         (GetHiddenLayers().any() && piece.IsOnOneOf(GetHiddenLayers())))
         return;
+    const QRTGraphicAttributeSet& lit = piece.element->GetGraphicAttributeSet();
+    InheritAttributes(&lit, QRTInheritance::End(QRTInheritance::Highlight)); // the last piece may have left its colour
+    InheritAttributes(&lit, QRTInheritance::Highlight);
     QRTCullingRender::PushMatrix(piece.matrix);
     InheritAttributes(&piece.look.attributes, piece.look.inheritance);
     piece.element->DrawLeaf(*this);

@@ -7,6 +7,7 @@
 #include "system/QRTRef.h"
 
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 using namespace QRTInternal;
@@ -30,10 +31,22 @@ QRTLeafBlock* QRTLeafPacker::Builder::Build(std::span<QRTRep* const> children, s
     block->matrices = _matrices.Finish();
     _kinds->contents.shrink_to_fit();
     _kinds->places.shrink_to_fit();
+    FindEnds();
     SetKinds(*block, std::move(_kinds));
     Editor::PlaceOthers(*block);
     Measure(*block);
     return held.Detach();
+}
+
+void QRTLeafPacker::Builder::FindEnds()
+{
+    const std::vector<std::uint32_t>& places = _kinds->places;
+    if (places.empty() || (places.back() + 1 == places.size() && std::ranges::adjacent_find(places) == places.end()))
+        return;
+    _kinds->ends.resize(places.back() + 1);
+    for (const std::uint32_t place : places)
+        ++_kinds->ends[place];
+    std::partial_sum(_kinds->ends.begin(), _kinds->ends.end(), _kinds->ends.begin());
 }
 
 /// For the case that each child is a leaf.

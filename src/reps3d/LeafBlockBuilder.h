@@ -25,6 +25,7 @@ private:
 
     bool AddLeaves(QRTLeafBlock& block, std::uint32_t place, const Child& child);
     void Reserve(QRTLeafBlock& block, std::size_t count);
+    void FindEnds();
     std::uint32_t GetContent(const Child::Leaf& leaf, const QRTLeafForm& form);
 
     const QRTLeafForm& _form;

@@ -10,6 +10,7 @@
 #include "reps3d/QRTLeafContents.h"
 
 #include <algorithm>
+#include <span>
 
 using namespace QRTInternal;
 
@@ -149,10 +150,10 @@ bool QRTLeafPacker::Child::AddLeavesOf(const QRT3DBagRep& outer, const MaterialH
     outer.MarkLooksRead();
     if (outer._packer)
         _room.packers.push_back(outer._packer);
-    const list<QRTRep>& children = *outer.GetChildren();
+    const list<QRTRep>& children = *outer.GetChildren(); // its memory lies elsewhere: most changes don't need it
     const std::uint32_t first = leafCount;
     const auto addChild = [&](QRTRep* child) { return AddChild(*child, material, layers, isNew, frame, depth); };
-    auto next = children.begin();
+    int place = 0;
     if (QRTRep* const only =
             isNew || _haveMovedOn || outer.HasNewCountSince(*_since) ? nullptr : outer.GetOnlyChange(*_since)) {
         leafCount += CountLeavesBefore(outer, *only);
@@ -163,13 +164,13 @@ bool QRTLeafPacker::Child::AddLeavesOf(const QRT3DBagRep& outer, const MaterialH
             outer.SetLeafCount(outer.GetFormerLeafCount());
             return true;
         }
-        next += children.Locate(only) + 1;
+        place = children.Locate(only) + 1;
     } else {
         PrefetchFirst(children, sizeof outer);
     }
-    for (; next != children.end(); ++next) {
-        NoteLeavesBefore(**next, leafCount - first);
-        if (!addChild(*next))
+    for (QRTRep* const child : std::span(children.begin(), children.end()).subspan(place)) {
+        NoteLeavesBefore(*child, leafCount - first);
+        if (!addChild(child))
             return false;
     }
     outer.SetLeafCount(leafCount - first);

@@ -93,6 +93,8 @@ struct QRTLeafBlock
         std::vector<std::uint32_t> contents; ///< the content of each leaf, as its place in the list below
         /// The place of each leaf's child in the bag, ascending. Leaves of the same child have the same place.
         std::vector<std::uint32_t> places;
+        /// For each place up to the last one, the number of leaves that end there. Empty: each child is a leaf.
+        std::vector<std::uint32_t> ends;
         std::vector<std::shared_ptr<const Content>> sharedContents; ///< other blocks may share them, too
         QRTLayerSet layers;                                         ///< the layers of all that was looked at
         std::uint64_t streams = 0;     ///< the streams into which the contents go, a bit for each
@@ -141,7 +143,8 @@ struct QRTLeafBlock
 
     std::uint32_t CountBefore(std::uint32_t place) const ///< the number of leaves whose child stands before this place
     {
-        return static_cast<std::uint32_t>(std::ranges::lower_bound(kinds->places, place) - kinds->places.begin());
+        const std::vector<std::uint32_t>& ends = kinds->ends;
+        return place == 0 ? 0 : ends.empty() ? std::min(place, count) : place <= ends.size() ? ends[place - 1] : count;
     }
     bool Holds(std::uint32_t place) const ///< true: the child in this place has leaves here, and needs no visit
     {

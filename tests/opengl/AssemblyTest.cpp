@@ -369,10 +369,11 @@ protected:
             if (OneIn(share))
                 Light(way, OneIn(20) ? !fills : fills);
     }
-    void Light(const QRTRepPath& way, int fills)
+    void Light(const QRTRepPath& way, int fills, list<int> pieces = {})
     {
         auto* const path = new QRTRepPath(way);
         path->SetPSOFaceZ(fills);
+        path->SetSubElementList(pieces);
         lit.push_back(new QRTVizBasePathElementRep(path, 0));
         path->Release();
         lit.back()->SetHighlightMode(1, 0);
@@ -557,6 +558,40 @@ TEST_F(Assembly, LooksAlikeWhileManyPartsAreSelected)
             changes += " " + Change();
         }
         Clear();
+    }
+}
+
+/// A few of them, so that hardly any lies over another one. Edges of bodies leave a colour of their own.
+TEST_F(Assembly, LooksAlikeWherePiecesAreSelected)
+{
+    constexpr int SceneCount = 8, OfParts = 60;
+    view.Set(QRTMathPointf(30, -40, 25), QRTMathDirectionf(0.1f, 1, 0.1f), QRTMathDirectionf(0, 0, 1));
+    view.SetAngle(20);
+    QRTSupport& support = *supports[0];
+    support.SetViewMode(FormOfView, 0);
+    support.SetViewMode(Shading | Edges, 1);
+    for (int scene = 0; scene < SceneCount; ++scene) {
+        Clear();
+        root = new QRT3DBagRep;
+        FillWithRows();
+        random.seed(nextScene++);
+        FindPaths(QRTRepPath(), *root);
+        for (const QRTRepPath& way : paths) {
+            if (!OneIn(OfParts))
+                continue;
+            int piece = UpTo(2);
+            list<int> pieces;
+            pieces.Append(&piece);
+            Light(way, UpTo(1), pieces);
+            QRTRep& part = *way[way.Size() - 2];
+            if (OneIn(2))
+                SetLook(part);
+            part.SetHighlightMode(OneIn(4), 0);
+        }
+        const Pixels drawn = Draw(support, true);
+        EXPECT_LE(CountDifferences(drawn, Draw(support, false)), AtIntersections) << scene;
+        ClearLit();
+        EXPECT_GT(CountDifferences(drawn, Draw(support, true)), Size) << scene;
     }
 }
 
