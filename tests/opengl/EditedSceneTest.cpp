@@ -12,11 +12,13 @@
 #include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DImagePixelGP.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLodRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
+#include "support/QRTCharacterFont.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTVisPrintSupport.h"
 #include "system/As.h"
@@ -544,7 +546,7 @@ protected:
     QRT3DRep* MakeText()
     {
         auto* const text = new QRT3DCustomRep(
-            new QRT3DAnnotationTextGP({}, QRTUnicodeString("Hub 8"), QRTAnchorBottom, 0, 0), MakeLook(Line));
+            new QRT3DAnnotationTextGP({}, QRTUnicodeString(Text), QRTAnchorBottom, 0, 0), MakeLook(Line));
         text->SetBoundingElement(QRT3DBoundingSphere({}, 0, 15));
         return text;
     }
@@ -628,8 +630,27 @@ protected:
         }
         return &copy;
     }
-    static QRT3DBagRep* CopyInColours(const QRT3DBagRep& bag, QRT3DBagRep& copy, std::vector<const QRTRep*> way,
-                                      Places& places)
+    static bool IsText(QRTRep& rep)
+    {
+        auto* const custom = As<QRT3DCustomRep>(&rep);
+        return custom && custom->GetGPSize() == 1 && As<QRT3DAnnotationTextGP>(custom->GetGP(0));
+    }
+    /// Texts are also clicked between their letters.
+    QRT3DRep* MakeFrame(int colour) const
+    {
+        int width, height, descent;
+        window->GetSupport()->GetCharacterFont()->GetStringSize(QRTUnicodeString(Text), &width, &height, &descent, 0);
+        const auto frame = QRTMake<QRTPixelImage>(width, height, QRTPixelsRGB);
+        for (int i = 0; i < 3 * width * height; ++i)
+            frame->GetPixelsToModify()[i] = static_cast<unsigned char>(colour >> 8 * (i % 3));
+        QRTGraphicAttributeSet look;
+        look.SetType(Line);
+        auto* const rep = new QRT3DCustomRep(new QRT3DImagePixelGP({}, frame.Get(), 0, height / 2), look);
+        rep->SetBoundingElement(QRT3DBoundingSphere({}, 0, 15));
+        return rep;
+    }
+    QRT3DBagRep* CopyInColours(const QRT3DBagRep& bag, QRT3DBagRep& copy, std::vector<const QRTRep*> way,
+                               Places& places) const
     {
         copy.Empty();
         copy.SetInheritanceMode(0);
@@ -650,7 +671,7 @@ protected:
             part->SetColor(QRTGraphicAttributeSet::DirectColor);
             part->SetColorRGBA(colour & 255, colour >> 8 & 255, colour >> 16, 255);
             part->SetInheritanceMode(QRTInheritance::Color);
-            part->AddChild(*child);
+            part->AddChild(IsText(*child) ? *MakeFrame(colour) : *child);
             copy.AddChild(*part);
         }
         return &copy;
@@ -768,7 +789,7 @@ protected:
             like.SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
             like.DisableLighting(1);
             const QRT3DFilterBagRep& root = *scene.root;
-            drawn = scene.DrawAnew(view, like, CopyInColours(root, *new QRT3DFilterBagRep(root), {}, places));
+            drawn = scene.DrawAnew(view, like, scene.CopyInColours(root, *new QRT3DFilterBagRep(root), {}, places));
         }
         int Read(int x, int y) const
         {
@@ -838,7 +859,7 @@ protected:
     void ComparePicks()
     {
         SetViewMode(views[1], QRTViewMode::Shading | QRTViewMode::Edges);
-        const auto isMissed = [](const Clicks& clicks) { // a text is also clicked between its letters
+        const auto isMissed = [](const Clicks& clicks) { // of texts in one place either may be found
             return clicks.missCount > 1 + clicks.count / 20;
         };
         const Clicks clicks = Click();
@@ -899,6 +920,7 @@ protected:
     }
 
     static constexpr unsigned Line = 1, Solid = 3;
+    static constexpr const char* Text = "Hub 8";
     static constexpr int FewPixels = 10; ///< more is a part or a look
     static constexpr int ColourStep = 641, Unclear = -1, HalfSide = 30;
     std::mt19937 random;
