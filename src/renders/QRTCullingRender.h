@@ -28,7 +28,7 @@ struct QRTSheetPage;
 namespace QRTInternal {
 class LitLeaves;
 struct LitPiece;
-}
+} // namespace QRTInternal
 
 /// Walks the scene of each view once a frame and records what can be seen into the view's display list: primitives, each
 /// into the stream of its kind, with the matrices, attributes and materials that hold for them.

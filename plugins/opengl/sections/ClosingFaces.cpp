@@ -310,8 +310,9 @@ bool ClosingFaces::Raise(std::span<const std::uint32_t> order, std::size_t first
                 return;
             face.level = std::max(face.level, least);
             face.isBorderDrawn = false;
-            hasGrown |= !place.Contains({face.low, face.high});
+            const BoxRound<QRTMathPointf> former = place;
             place.Add({face.low, face.high});
+            hasGrown |= !former.Contains(place); // what is no number doesn't widen it
         },
         [&](std::uint32_t i) {
             all.Add(i, _faces[i].level);
