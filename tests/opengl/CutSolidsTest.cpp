@@ -1004,6 +1004,40 @@ TEST(CutSolids, ShowTheSlimmerOfTwo)
             }
 }
 
+/// Each in a group that is cut by itself, along the same plane: the order in which they are drawn doesn't matter.
+TEST(CutSolids, LieInTheSameOrderWhereEachHasItsOwnCut)
+{
+    constexpr int Count = 4;
+    for (const int opacity : {255, 110}) {
+        Pixels drawn[2];
+        for (const bool haveOwn : {false, true}) {
+            const Filter cut = Cut({{{0, 0, 0}, {0, 1, 0}}});
+            auto* const scene = new QRT3DFilterBagRep;
+            if (!haveOwn)
+                scene->AddFilter(cut.Get());
+            for (int i = 0; i < Count; ++i) {
+                auto* const group = new QRT3DFilterBagRep;
+                if (haveOwn)
+                    group->AddFilter(cut.Get());
+                const float size = 0.4f + 0.2f * static_cast<float>(i); // the slimmest comes first
+                QRT3DRep* const box = Boxes::MakePackedBoxOf({size, size, size});
+                box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+                group->AddChild(*box);
+                group->SetColor(QRTGraphicAttributeSet::DirectColor);
+                group->SetColorRGBA(60 * i, 200 - 60 * i, 120, opacity);
+                group->SetInheritanceMode(QRTInheritance::Color | QRTInheritance::Alpha);
+                group->SetTransparentMode(opacity < 255);
+                scene->AddChild(*group);
+            }
+            drawn[haveOwn] = Draw(*scene, {0, 1, 0}, QRTParallelProjection);
+            scene->Destroy();
+        }
+        EXPECT_EQ(drawn[0], drawn[1]) << opacity;
+        const auto middle = drawn[0].begin() + 3 * (Size / 2 * Size + Size / 2);
+        EXPECT_NE(Pixels(middle, middle + 3), Pixels(drawn[0].begin(), drawn[0].begin() + 3)) << "there is nothing";
+    }
+}
+
 /// A bent pole in a shorter sleeve, in a clip, or in a block: the box round it tells nothing of it.
 TEST(CutSolids, ShowABentPoleInItsSleeve)
 {

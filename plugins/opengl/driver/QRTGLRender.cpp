@@ -365,7 +365,7 @@ void QRTGLRender::EndDraw(QRTViewpoint& viewpoint)
 {
     if (_drawing) {
         _drawing->EndView();
-        if (KeepsScene() && viewpoint.Is3D() && static_cast<QRT3DViewpoint&>(viewpoint).IsMain3DViewpoint())
+        if (KeepsScene() && _viewpoint3D && _viewpoint3D->IsMain3DViewpoint())
             _picture->GetCutsOfScene() = _drawing->GetSections().GetFaces().Keep();
         ShadeSurfaces({});
         EndMirrors();

@@ -105,9 +105,12 @@ void QRTGLRender::CloseSolids()
     }
     CutDrawer drawer(*this);
     const auto draw = [&](bool areOpaque) {
-        for (const ClosingFace& face : _drawing->GetSections().GetFaces().GetAll())
-            if (face.isDrawnNow && face.style->IsOpaque() == areOpaque)
+        for (const ClosingFace& face : faces)
+            if (face.style->IsOpaque() == areOpaque)
                 drawer.Draw(face);
+        for (const ClosingFace* const face : _drawing->GetSections().GetFaces().GetRisen())
+            if (areOpaque && face->style->IsOpaque()) // glass would tinge twice
+                drawer.Draw(*face);
     };
     if (_drawing->GetStream() != QRTTransparent)
         draw(true);

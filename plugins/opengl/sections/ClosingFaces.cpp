@@ -225,14 +225,10 @@ ClosingFace& ClosingFaces::Add(std::size_t cornerCount, std::size_t sideCount)
 
 void ClosingFaces::FindLevels(std::size_t firstNew, bool areHighlighted)
 {
+    _risen.clear();
     BoxRound<QRTMathPointf> place;
-    for (std::size_t i = firstNew; i < _faces.size(); ++i)
-        place.Add({_faces[i].low, _faces[i].high});
-    for (std::size_t i = 0; i < _faces.size(); ++i) {
-        _faces[i].isDrawnNow = i >= firstNew;
-        if (i >= firstNew)
-            _faces[i].level = 1;
-    }
+    for (const ClosingFace& face : std::span(_faces).subspan(firstNew))
+        place.Add({face.low, face.high});
     std::vector<std::uint32_t> order = FindAt(place);
     if (order.empty())
         return;
@@ -295,6 +291,8 @@ bool ClosingFaces::Raise(std::span<const std::uint32_t> order, std::size_t first
     const std::vector<std::uint32_t> upwards(order.rbegin(), order.rend());
     all.Clear();
     MeetingFaces drawnNow = all;
+    std::vector<bool> haveRisen(_faces.size());
+    _risen.clear();
     bool hasGrown = false;
     GoThrough(
         upwards,
@@ -305,9 +303,10 @@ bool ClosingFaces::Raise(std::span<const std::uint32_t> order, std::size_t first
                 return;
             }
             const float least = drawnNow.FindHighest(i) + 1;
-            face.isDrawnNow = least >= face.level || (areHighlighted && least != MeetingFaces::None);
-            if (!face.isDrawnNow)
+            haveRisen[i] = least >= face.level || (areHighlighted && least != MeetingFaces::None);
+            if (!haveRisen[i])
                 return;
+            _risen.push_back(&face);
             face.level = std::max(face.level, least);
             face.isBorderDrawn = false;
             const BoxRound<QRTMathPointf> former = place;
@@ -316,7 +315,7 @@ bool ClosingFaces::Raise(std::span<const std::uint32_t> order, std::size_t first
         },
         [&](std::uint32_t i) {
             all.Add(i, _faces[i].level);
-            if (_faces[i].isDrawnNow)
+            if (i >= firstNew || haveRisen[i])
                 drawnNow.Add(i, _faces[i].level);
         });
     return hasGrown;

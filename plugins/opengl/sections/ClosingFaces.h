@@ -43,10 +43,9 @@ struct ClosingFace
 {
     std::span<QRTMathPointf> corners;    ///< three for each triangle
     std::span<SectionFace::Side> border; ///< that is shown
-    float level = 0;
+    float level = 1;
     const ClosingStyle* style = nullptr;
     bool isBorderDrawn = false;
-    bool isDrawnNow = false; ///< is new, or lies on top of what is
 
     // In which order
     int stream = 0;
@@ -88,6 +87,8 @@ public:
     const SceneAxes& GetAxes() const { return _axes; }
     /// From this one on they are new.
     void FindLevels(std::size_t firstNew, bool areHighlighted);
+    /// Until the next one is added: those that lie on top of new ones, and are drawn again.
+    std::span<const ClosingFace* const> GetRisen() const { return _risen; }
     bool HasBorders(bool areDrawn) const; ///< or are still to be drawn
 
 private:
@@ -101,6 +102,7 @@ private:
     std::vector<ClosingFace> _faces;
     FrameArena _arena; // for all that belongs to them
     SceneAxes _axes;
+    std::vector<const ClosingFace*> _risen;
     int _stream = 0;
     std::size_t _countBefore = 0; // this stream
 };
